@@ -1,0 +1,21 @@
+// Where the engine keeps its files on this system. One environment variable each can move them, which is
+// how tests stay apart. The functions create nothing, but for TemporaryFolder and LockFolder.
+#pragma once
+
+#include <QString>
+
+namespace Tarvo::Platform {
+
+QString UserOptionsFolder();     // TARVO_USER_OPTIONS; options and lists of one user
+QString MachineOptionsFolder();  // TARVO_MACHINE_OPTIONS; options of all users
+QString DocumentsFolder();       // TARVO_DOCUMENTS; empty when the user has none
+QString RegistryFolder();        // TARVO_REGISTRY; the registry's store
+
+// TARVO_TEMPORARY. Private to the user: made with mode 0700. Empty when it cannot be made, or belongs to
+// somebody else.
+QString TemporaryFolder();
+
+// TARVO_LOCKS. Shared by all users of the machine, so that their locks exclude each other.
+QString LockFolder();
+
+}  // namespace Tarvo::Platform
