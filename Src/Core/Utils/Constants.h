@@ -1,0 +1,33 @@
+// What the product is called, the files it knows, and whether the host is the IDE.
+#pragma once
+
+#include <array>
+#include <string_view>
+
+#include <QString>
+
+namespace Tarvo {
+
+inline constexpr std::array<QStringView, 3> cCurrentProjectFileExtensionSet = {u".orp5", u".orx5", u".orz5"};
+inline constexpr std::array<QStringView, 8> cOldProjectFileExtensionsSet = {
+    u".orp4", u".orz4", u".orp3", u".orz3", u".orp2", u".orz2", u".orz", u".orp"};
+inline constexpr std::array<QStringView, 3> cOtherProjectFileExtensionsSet = {u".orpInf", u".or5lck",
+                                                                              u".log5"};
+
+// Called by the IDE before InitCore; nothing takes it back. Only the IDE needs icons and pages.
+void SetIsIDE();
+bool IsIDE();
+
+// Option and list files; nothing says that they exist.
+QString GetProductIniFileName();      // of all users
+QString GetProductUserIniFileName();  // of this user
+QString GetKQUserVariablesIniFileName();
+QString GetUserPersistentVarFile();
+
+// Made when missing; empty when that fails.
+QString GetDefaultProjectDir();
+
+// Whether the options of all users can be written. Tested once for each process.
+bool IsKelquinINIWritable();
+
+}  // namespace Tarvo

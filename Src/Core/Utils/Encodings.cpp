@@ -1,0 +1,95 @@
+#include "Utils/Encodings.h"
+
+#include <algorithm>
+
+#include <QStringDecoder>
+#include <QStringEncoder>
+
+#include <QUtf8StringView>
+
+namespace Tarvo {
+
+namespace {
+
+// The bytes 0x80 to 0x9F; the five that the code page leaves open stand for themselves.
+constexpr char16_t Windows1252[32] = {0x20AC, 0x81,   0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021,
+                                      0x02C6, 0x2030, 0x0160, 0x2039, 0x0152, 0x8D,   0x017D, 0x8F,
+                                      0x90,   0x2018, 0x2019, 0x201C, 0x201D, 0x2022, 0x2013, 0x2014,
+                                      0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x9D,   0x017E, 0x0178};
+
+QString DecodeAnsi(QByteArrayView bytes) {
+  QString text = QString::fromLatin1(bytes);
+  for (QChar& c : text)
+    if (c >= QChar(0x80) && c <= QChar(0x9F)) c = QChar(Windows1252[c.unicode() - 0x80]);
+  return text;
+}
+
+QByteArray EncodeAnsi(QStringView text) {
+  QByteArray bytes;
+  bytes.reserve(text.size());
+  for (qsizetype i = 0; i < text.size(); ++i) {
+    const char16_t c = text[i].unicode();
+    const auto* found = std::ranges::find(Windows1252, c);
+    if (found != std::end(Windows1252))
+      bytes += char(0x80 + (found - Windows1252));
+    else if (c < 0x80 || (c > 0x9F && c < 0x100))
+      bytes += char(c);
+    else if (!text[i].isLowSurrogate())  // a letter of two units becomes one "?"
+      bytes += '?';
+  }
+  return bytes;
+}
+
+QStringConverter::Encoding ToQt(TTextEncoding encoding) {
+  switch (encoding) {
+    case TTextEncoding::Utf16LE:
+      return QStringConverter::Utf16LE;
+    case TTextEncoding::Utf16BE:
+      return QStringConverter::Utf16BE;
+    default:
+      return QStringConverter::Utf8;
+  }
+}
+
+}  // namespace
+
+TDecodedText DecodeText(QByteArrayView bytes) {
+  for (const auto encoding : {TTextEncoding::Utf8, TTextEncoding::Utf16LE, TTextEncoding::Utf16BE}) {
+    const QByteArray mark = GetByteOrderMark(encoding);
+    if (bytes.startsWith(mark)) return {DecodeText(bytes.sliced(mark.size()), encoding), encoding, true};
+  }
+  const TTextEncoding encoding = IsValidUtf8(bytes) ? TTextEncoding::Utf8 : TTextEncoding::Ansi;
+  return {DecodeText(bytes, encoding), encoding, false};
+}
+
+QString DecodeText(QByteArrayView bytes, TTextEncoding encoding) {
+  if (encoding == TTextEncoding::Ansi) return DecodeAnsi(bytes);
+  // Stateless, so that a text that ends inside a character ends with U+FFFD; a mark inside it is text.
+  QStringDecoder decode(ToQt(encoding),
+                        QStringConverter::Flag::Stateless | QStringConverter::Flag::ConvertInitialBom);
+  return decode(bytes);
+}
+
+QByteArray EncodeText(QStringView text, TTextEncoding encoding, bool withBOM) {
+  if (encoding == TTextEncoding::Ansi) return EncodeAnsi(text);
+  QStringEncoder encode(ToQt(encoding), QStringConverter::Flag::Stateless);
+  const QByteArray bytes = encode(text);
+  return withBOM ? GetByteOrderMark(encoding) + bytes : bytes;
+}
+
+QByteArray GetByteOrderMark(TTextEncoding encoding) {
+  switch (encoding) {
+    case TTextEncoding::Utf8:
+      return QByteArrayLiteral("\xEF\xBB\xBF");
+    case TTextEncoding::Utf16LE:
+      return QByteArrayLiteral("\xFF\xFE");
+    case TTextEncoding::Utf16BE:
+      return QByteArrayLiteral("\xFE\xFF");
+    default:
+      return {};
+  }
+}
+
+bool IsValidUtf8(QByteArrayView bytes) { return QUtf8StringView(bytes).isValidUtf8(); }
+
+}  // namespace Tarvo

@@ -1,0 +1,29 @@
+// Text and the bytes that files hold of it.
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+
+namespace Tarvo {
+
+// Ansi is Windows-1252, in which every byte survives being read and written.
+enum class TTextEncoding { Ansi, Utf8, Utf16LE, Utf16BE };
+
+struct TDecodedText {
+  QString Text;
+  TTextEncoding Encoding = TTextEncoding::Utf8;
+  bool HasBOM = false;
+};
+
+// By the byte-order mark; without one, valid UTF-8 is UTF-8 and anything else Ansi.
+TDecodedText DecodeText(QByteArrayView bytes);
+// Of a known encoding, without a mark. What is no valid text becomes U+FFFD.
+QString DecodeText(QByteArrayView bytes, TTextEncoding encoding);
+
+// A letter that Ansi does not have becomes "?".
+QByteArray EncodeText(QStringView text, TTextEncoding encoding, bool withBOM = false);
+
+QByteArray GetByteOrderMark(TTextEncoding encoding);  // empty for Ansi
+bool IsValidUtf8(QByteArrayView bytes);
+
+}  // namespace Tarvo

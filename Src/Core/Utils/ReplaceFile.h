@@ -1,0 +1,26 @@
+// Files are replaced, never overwritten: a crash or a full disk leaves the old content or the new one.
+#pragma once
+
+#include <QByteArray>
+#include <QIODevice>
+#include <QSaveFile>
+#include <QString>
+
+namespace Tarvo {
+
+// The new content is written beside the file and takes its place with Commit. Without Commit nothing
+// changes. Raises EException when anything fails.
+class TReplacedFile {
+ public:
+  explicit TReplacedFile(const QString& path);
+
+  QIODevice& GetStream() { return FFile; }
+  void Commit();
+
+ private:
+  QSaveFile FFile;
+};
+
+void ReplaceFile(const QString& path, const QByteArray& content);
+
+}  // namespace Tarvo

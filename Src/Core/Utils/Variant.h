@@ -1,0 +1,81 @@
+// A value of any kind, as variables hold it and scripts pass it, and the late-bound face of objects.
+#pragma once
+
+#include <memory>
+#include <span>
+#include <variant>
+#include <vector>
+
+#include <QString>
+
+#include "Utils/DateTime.h"
+
+namespace Tarvo {
+
+class TVariant;
+
+enum class TMemberKind { None, Property, Method };
+
+// An object whose members are found by name, without regard to letter case, at run time.
+class IDispatch {
+ public:
+  virtual ~IDispatch() = default;
+
+  virtual TMemberKind FindMember(QStringView name) const = 0;
+  // Calls a method, or reads a property (whose index, if it has one, is the argument). What a method changes
+  // in a parameter passed by reference stands in the arguments afterwards.
+  virtual TVariant Invoke(QStringView name, std::span<TVariant> arguments) = 0;
+  // Sets a property. Before the value stands the index, if it has one.
+  virtual void Put(QStringView name, std::span<TVariant> arguments) = 0;
+  virtual std::vector<QString> GetMemberNames() const = 0;
+};
+
+using TVariantArray = std::vector<TVariant>;
+
+// A conversion that fails raises EConvertError. Empty converts to 0, False and the empty text; Null to
+// nothing.
+class TVariant {
+ public:
+  enum class TKind { Empty, Null, Boolean, Integer, Int64, Double, DateTime, Text, Array, Object };
+
+  TVariant() = default;
+  template <std::same_as<bool> T>
+  TVariant(T value) : FValue(value) {}                                      // NOLINT(runtime/explicit)
+  TVariant(qint32 value) : FValue(value) {}                                 // NOLINT(runtime/explicit)
+  TVariant(qint64 value) : FValue(value) {}                                 // NOLINT(runtime/explicit)
+  TVariant(double value) : FValue(value) {}                                 // NOLINT(runtime/explicit)
+  TVariant(TDateTime value) : FValue(value) {}                              // NOLINT(runtime/explicit)
+  TVariant(QString value) : FValue(std::move(value)) {}                     // NOLINT(runtime/explicit)
+  TVariant(TVariantArray value);                                            // NOLINT(runtime/explicit)
+  TVariant(std::shared_ptr<IDispatch> value) : FValue(std::move(value)) {}  // NOLINT(runtime/explicit)
+  static TVariant Null();
+
+  TKind GetKind() const { return static_cast<TKind>(FValue.index()); }
+  bool IsEmptyOrNull() const { return GetKind() <= TKind::Null; }
+
+  bool ToBoolean() const;
+  qint32 ToInteger() const;  // rounds half to even
+  qint64 ToInt64() const;
+  double ToDouble() const;
+  TDateTime ToDateTime() const;
+  QString ToText() const;  // numbers and dates in their locale form
+  const TVariantArray& ToArray() const;
+  const std::shared_ptr<IDispatch>& ToObject() const;  // Empty and Null give none
+
+  // Of the same kind and the same value.
+  bool operator==(const TVariant& other) const;
+
+ private:
+  struct TNull {
+    bool operator==(const TNull&) const = default;
+  };
+  // In the order of TKind.
+  using TValue = std::variant<std::monostate, TNull, bool, qint32, qint64, double, TDateTime, QString,
+                              std::shared_ptr<const TVariantArray>, std::shared_ptr<IDispatch>>;
+
+  [[noreturn]] void FailConversion(TKind target) const;
+
+  TValue FValue;
+};
+
+}  // namespace Tarvo

@@ -1,0 +1,68 @@
+// Every #include line of the sources follows the arrows between the folders.
+#include <QDirIterator>
+#include <QFile>
+#include <QRegularExpression>
+#include <QStringList>
+
+#include "Support.h"
+
+namespace Tarvo {
+namespace {
+
+// A folder may include what stands before it.
+const QStringList Order = {u"Platform"_s,  u"Utils"_s,          u"Serialization"_s, u"Messaging"_s,
+                           u"Variables"_s, u"VariableLookup"_s, u"Options"_s,       u"ProjectObjects"_s,
+                           u"Process"_s,   u"Actions"_s,        u"Scripting"_s,     u"Packages"_s,
+                           u"Logging"_s,   u"Project"_s,        u"Stepping"_s,      u"BuiltIn"_s,
+                           u"Init"_s,      u"Forms"_s,          u"PlugIns"_s};
+const QStringList FreeStanding = {u"Http"_s, u"Yaml"_s, u"CommandLine"_s};
+
+bool IsShared(const QString& header) {
+  return header.endsWith(u"/Interfaces.h") || header.endsWith(u"/Types.h");
+}
+
+// Empty when a file of the folder may include the header.
+QString Fault(const QString& file, const QString& folder, const QString& header) {
+  const QString other = header.section(u'/', 0, 0);
+  if (!Order.contains(other) && !FreeStanding.contains(other)) return u"is in no known folder"_s;
+  if (folder != u"Utils" && IsShared(file) && other != folder) {
+    const bool allowed = IsShared(header) || other == u"Utils" || header == u"Serialization/Common.h";
+    return allowed ? QString() : u"is too much for a header that all folders include"_s;
+  }
+  if (other == folder) return {};
+  if (FreeStanding.contains(folder))
+    return other == u"Utils" || other == u"Platform" ? QString() : u"is not for a free-standing library"_s;
+  if (FreeStanding.contains(other)) return {};
+  if (Order.indexOf(other) < Order.indexOf(folder)) return {};
+  return IsShared(header) && folder != u"Platform" ? QString() : u"runs against the arrow"_s;
+}
+
+TEST(Includes, FollowTheArrows) {
+  static const QRegularExpression include(u"^#include \"([^\"]+)\""_s);
+  const QString sources = SourceFolder() + u"/Src/"_s;
+  QDirIterator files(sources, {u"*.h"_s, u"*.cpp"_s}, QDir::Files, QDirIterator::Subdirectories);
+  int count = 0;
+  while (files.hasNext()) {
+    const QString path = files.next();
+    QString name = path.mid(sources.size());
+    if (name.startsWith(u"Core/")) name = name.mid(5);
+    if (!name.contains(u'/')) continue;
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    for (const QByteArray& line : file.readAll().split('\n')) {
+      const auto match = include.match(QString::fromUtf8(line));
+      if (!match.hasMatch()) continue;
+      const QString fault = Fault(name, name.section(u'/', 0, 0), match.captured(1));
+      EXPECT_EQ(fault, QString()) << name.toStdString() << " includes " << match.captured(1).toStdString();
+      ++count;
+    }
+  }
+  EXPECT_GT(count, 50);
+
+  EXPECT_NE(Fault(u"Utils/Text.cpp"_s, u"Utils"_s, u"Serialization/Common.h"_s), QString());
+  EXPECT_NE(Fault(u"Project/Interfaces.h"_s, u"Project"_s, u"Variables/Variable.h"_s), QString());
+  EXPECT_NE(Fault(u"Yaml/Parser.cpp"_s, u"Yaml"_s, u"Options/Types.h"_s), QString());
+}
+
+}  // namespace
+}  // namespace Tarvo
