@@ -1,0 +1,37 @@
+#include "Init/Init.h"
+
+#include <QCoreApplication>
+
+#include "Init/StartUp.h"
+#include "Serialization/Registry.h"
+
+namespace Tarvo {
+
+namespace {
+
+void EnsureApplication() {
+  if (QCoreApplication::instance()) return;
+  static int count = 1;
+  static char name[] = "tarvo";
+  static char* arguments[] = {name, nullptr};
+  new QCoreApplication(count, arguments);  // lives as long as the process
+}
+
+// What stands on nothing, and what any of the later routines may ask for.
+void RegisterBasics() { TSerializationRegistry::RegisterClass<TSerializableObject>(); }
+
+// The order matters: later routines build on what earlier ones have registered.
+constexpr TStartUp::TRoutine Routines[] = {
+    EnsureApplication,
+    RegisterBasics,
+};
+
+TStartUp StartUp(Routines);
+
+}  // namespace
+
+void InitCore() { StartUp.Run(); }
+
+void ShutDownCore() {}
+
+}  // namespace Tarvo

@@ -1,0 +1,90 @@
+#include "Serialization/Common.h"
+
+#include <cstdio>
+#include <mutex>
+
+#include "Serialization/Registry.h"
+#include "Utils/ClassTable.h"
+#include "Utils/Host.h"
+
+namespace Tarvo {
+
+namespace {
+
+// One lock for the identifiers of all objects: it is taken once in the life of each.
+std::mutex IdentifierLock;
+
+TGuarded<TClassNotFoundProc> ClassNotFoundProc;
+TGuarded<QString> FileEncoding(u"UTF-16"_s);
+
+}  // namespace
+
+void TSerializableObject::Describe(TClass<TSerializableObject, TObject>& c) {
+  c.StoredAs("tserializableobject");
+}
+
+void TSerializableObject::CreateEx(const std::shared_ptr<TSerializableObject>&, const QString&) {}
+void TSerializableObject::GetChildren(const TSerializeChildProc&) const {}
+void TSerializableObject::AddChildObject(const std::shared_ptr<TSerializableObject>&) {}
+
+QString TSerializableObject::GetObjectID() const {
+  if (!FHasId.load(std::memory_order_acquire)) {
+    std::lock_guard lock(IdentifierLock);
+    if (!FHasId) {
+      FId = NewGUIDString();
+      FHasId.store(true, std::memory_order_release);
+    }
+  }
+  return FId;
+}
+
+void TSerializableObject::SetObjectID(const QString& id) {
+  FId = id;
+  FHasId = true;
+}
+
+void TSerializableObject::ResetID() {
+  SetObjectID(NewGUIDString());
+  GetChildren([](TSerializableObject& child) { child.ResetID(); });
+}
+
+void TSerializableObject::ResetAllIDs() {
+  SetObjectID(NewGUIDString());
+  GetChildren([](TSerializableObject& child) { child.ResetAllIDs(); });
+}
+
+void TSerializableObject::RestoreID() {
+  GetChildren([](TSerializableObject& child) { child.RestoreID(); });
+}
+
+QString TSerializableObject::GetRenamedProperty(const QString& name) const {
+  for (const TPropertyInfo* property : GetClass().GetProperties())
+    if (SameAscii(property->GetFormerName(), name)) return property->GetName();
+  return name;
+}
+
+void SetClassNotFoundProc(TClassNotFoundProc proc) { ClassNotFoundProc.Set(std::move(proc)); }
+
+void ReportClassNotFound(const QString& className, const QString& message) {
+  const TClassNotFoundProc proc = ClassNotFoundProc.Get();
+  if (!proc) {
+    std::fprintf(stderr, "%s\n", qUtf8Printable(message));
+    return;
+  }
+  bool raise = false;
+  proc(className, raise);
+  if (raise) throw ESerializableClassNotFound(className, message);
+}
+
+QString GetSerializeName(const TSerializableObject& object) {
+  if (const auto* named = dynamic_cast<const ISerializeAs*>(&object)) return named->GetSerializeAs();
+  return TSerializationRegistry::FindSerializeName(object.GetClass());
+}
+
+QString GetFileEncoding() { return FileEncoding.Get(); }
+void SetFileEncoding(const QString& name) { FileEncoding.Set(name); }
+TTextEncoding GetDefaultFileEncoding() {
+  return GetFileEncoding() == u"UTF-8" ? TTextEncoding::Utf8 : TTextEncoding::Utf16LE;
+}
+
+}  // namespace Tarvo

@@ -1,0 +1,123 @@
+// The object model that project files store: a tree of objects that describe themselves.
+#pragma once
+
+#include <atomic>
+#include <functional>
+#include <memory>
+
+#include <QString>
+
+#include "Utils/Encodings.h"
+#include "Utils/Enums.h"
+#include "Utils/Exceptions.h"
+#include "Utils/Object.h"
+
+namespace Tarvo {
+
+enum class TObjectState { osReading, osWriting, osDestroying };
+using TObjectStates = TSet<TObjectState>;
+
+class TSerializableObject;
+using TSerializeChildProc = std::function<void(TSerializableObject& child)>;
+
+// Everything that is stored in a project. Which of its properties are stored says its class table.
+class TSerializableObject : public TObject {
+ public:
+  static void Describe(TClass<TSerializableObject, TObject>& c);
+
+  // Readers call it on each object that they make, before they set anything. The parent is not yet complete;
+  // a root has none. The name is the one under which the file has the class.
+  virtual void CreateEx(const std::shared_ptr<TSerializableObject>& parent, const QString& originalClass);
+
+  // The children, in the order in which they are written, and the way back from a file.
+  virtual void GetChildren(const TSerializeChildProc& proc) const;
+  virtual void AddChildObject(const std::shared_ptr<TSerializableObject>& child);
+  virtual void Loaded() {}  // properties and children have been read
+
+  std::shared_ptr<TSerializableObject> GetRootObject() const { return FRootObject.lock(); }
+  virtual void SetRootObject(const std::shared_ptr<TSerializableObject>& root) { FRootObject = root; }
+
+  // The identifier is made when it is first asked for.
+  virtual QString GetObjectID() const;
+  virtual void SetObjectID(const QString& id);
+  virtual void ResetID();      // a new one for the object, and ResetID for its children
+  virtual void ResetAllIDs();  // the same with ResetAllIDs
+  virtual void RestoreID();    // only passes on to the children
+
+  TObjectStates GetObjectStates() const { return FObjectStates; }
+  void SetObjectStates(TObjectStates states) { FObjectStates = states; }
+
+  // The current name of a property that an old file has under another one.
+  virtual QString GetRenamedProperty(const QString& name) const;
+
+ private:
+  std::weak_ptr<TSerializableObject> FRootObject;
+  mutable QString FId;
+  mutable std::atomic<bool> FHasId = false;
+  TObjectStates FObjectStates;
+};
+
+// Sets the states of an object while it is read or written, and clears them however that ends.
+class TObjectStateScope {
+ public:
+  TObjectStateScope(TSerializableObject& object, TObjectState state) : FObject(object) {
+    object.SetObjectStates({state});
+  }
+  ~TObjectStateScope() { FObject.SetObjectStates({}); }
+  TObjectStateScope(const TObjectStateScope&) = delete;
+  TObjectStateScope& operator=(const TObjectStateScope&) = delete;
+
+ private:
+  TSerializableObject& FObject;
+};
+
+// An object that chooses its stored name itself, because its one class stands for many types.
+class ISerializeAs {
+ public:
+  virtual ~ISerializeAs() = default;
+  virtual QString GetSerializeAs() const = 0;
+};
+
+enum class TCustomPropType { ptString, ptInteger, ptBoolean, ptDouble, ptDateTime, ptStrings };
+
+class ICustomPropertyWriter {
+ public:
+  virtual ~ICustomPropertyWriter() = default;
+  virtual void WriteProperty(const QString& name, TCustomPropType type, const QString& value) = 0;
+};
+
+// An object with properties that its class does not know.
+class ICustomPropertyObject {
+ public:
+  virtual ~ICustomPropertyObject() = default;
+  virtual void UpdateProperty(const QString& name, const QString& value) = 0;
+  virtual bool HasProperty(const QString& name) const = 0;
+  virtual void WriteProperties(ICustomPropertyWriter& writer) const = 0;
+};
+
+// A file names a class that the process does not have.
+class ESerializableClassNotFound : public EException {
+ public:
+  ESerializableClassNotFound(const QString& className, const QString& message)
+      : EException(message), FClassTypeName(className) {}
+  const QString& GetClassTypeName() const { return FClassTypeName; }
+
+ private:
+  QString FClassTypeName;
+};
+
+// Readers skip an unknown class with everything below it, unless the host's function asks for an error.
+// Without a function each name goes to standard error, so that nothing disappears unseen.
+using TClassNotFoundProc = std::function<void(const QString& className, bool& raiseException)>;
+void SetClassNotFoundProc(TClassNotFoundProc proc);
+void ReportClassNotFound(const QString& className, const QString& message);
+
+// The name under which an object is stored; empty when it has none.
+QString GetSerializeName(const TSerializableObject& object);
+
+// The encoding that saved projects name, "UTF-16" unless a host sets "UTF-8".
+QString GetFileEncoding();
+void SetFileEncoding(const QString& name);
+TTextEncoding GetDefaultFileEncoding();  // Utf8 only for exactly "UTF-8", else Utf16LE
+
+}  // namespace Tarvo
