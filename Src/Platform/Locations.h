@@ -14,6 +14,7 @@ QString RegistryFolder();        // TARVO_REGISTRY; the registry's store
 // TARVO_TEMPORARY. Private to the user: made with mode 0700. Empty when it cannot be made, or belongs to
 // somebody else.
 QString TemporaryFolder();
+QString TemporaryFolderName();  // the same, whether it can be made or not
 
 // TARVO_LOCKS. Shared by all users of the machine, so that their locks exclude each other.
 QString LockFolder();

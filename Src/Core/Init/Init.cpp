@@ -4,6 +4,7 @@
 
 #include "Init/StartUp.h"
 #include "Serialization/Registry.h"
+#include "Utils/MainThread.h"
 
 namespace Tarvo {
 
@@ -22,6 +23,7 @@ void RegisterBasics() { TSerializationRegistry::RegisterClass<TSerializableObjec
 
 // The order matters: later routines build on what earlier ones have registered.
 constexpr TStartUp::TRoutine Routines[] = {
+    TMainThread::Enter,
     EnsureApplication,
     RegisterBasics,
 };

@@ -33,6 +33,12 @@ class EConvertError : public EException {
   using EException::EException;
 };
 
+// A caller passed an argument that the function cannot work with.
+class EArgumentException : public EException {
+ public:
+  using EException::EException;
+};
+
 inline void Assert(bool condition, const char* message = "Assertion failure") {
   if (!condition) throw EAssertionFailed(QString::fromLatin1(message));
 }

@@ -1,0 +1,22 @@
+// Keeps senders from running far ahead of the receivers of the whole process.
+#pragma once
+
+#include <QtGlobal>
+
+namespace Tarvo {
+
+class TMessagingControl {
+ public:
+  static void IncrementGlobalQueueDepth(qint32 count = 1);
+  static void DecrementGlobalQueueDepth(qint32 count = 1);
+  static qint32 GetGlobalQueueDepth();
+
+  // From 100 queued records on, waits until they have fallen to 50, at most ten minutes. The main thread and
+  // threads that never wait go on at once.
+  static void PushbackIfNeeded();
+
+  // For threads that others wait for, such as those that deliver records.
+  static void NeverWaitOnThisThread();
+};
+
+}  // namespace Tarvo

@@ -1,0 +1,126 @@
+#include "Utils/MainThread.h"
+
+#include <condition_variable>
+#include <deque>
+#include <exception>
+#include <memory>
+#include <mutex>
+#include <thread>
+
+#include "Utils/Exceptions.h"
+
+namespace Tarvo {
+
+namespace {
+
+struct TState {
+  std::mutex Lock;
+  std::condition_variable_any Changed;
+  std::thread::id Thread;
+  std::deque<std::function<void()>> Works;
+  quint64 Changes = 0;  // counts what a waiting main thread has to look at
+  std::function<void()> OnQueued;
+};
+
+TState& State() {
+  static TState state;
+  return state;
+}
+
+// What RunAndWait and the main thread share about one piece of work.
+struct TWaitedWork {
+  std::function<void()> Work;
+  std::mutex Lock;
+  std::condition_variable_any Ended;
+  bool HasEnded = false;
+  std::exception_ptr Error;
+
+  void Run() {
+    std::exception_ptr error;
+    try {
+      Work();
+    } catch (...) {
+      error = std::current_exception();
+    }
+    std::lock_guard lock(Lock);
+    Error = error;
+    HasEnded = true;
+    Ended.notify_all();
+  }
+};
+
+}  // namespace
+
+void TMainThread::Enter() {
+  std::lock_guard lock(State().Lock);
+  State().Thread = std::this_thread::get_id();
+}
+
+bool TMainThread::IsCurrent() {
+  std::lock_guard lock(State().Lock);
+  return State().Thread == std::this_thread::get_id();
+}
+
+void TMainThread::Queue(std::function<void()> work) {
+  std::function<void()> onQueued;
+  {
+    std::lock_guard lock(State().Lock);
+    State().Works.push_back(std::move(work));
+    ++State().Changes;
+    onQueued = State().OnQueued;
+    State().Changed.notify_all();
+  }
+  if (onQueued) onQueued();
+}
+
+bool TMainThread::RunAndWait(std::function<void()> work, std::stop_token stop) {
+  if (IsCurrent()) {
+    work();
+    return true;
+  }
+  const auto waited = std::make_shared<TWaitedWork>();
+  waited->Work = std::move(work);
+  Queue([waited] { waited->Run(); });
+  std::unique_lock lock(waited->Lock);
+  if (!waited->Ended.wait(lock, stop, [&] { return waited->HasEnded; })) return false;
+  if (waited->Error) std::rethrow_exception(waited->Error);
+  return true;
+}
+
+void TMainThread::Pump() {
+  Assert(IsCurrent(), "Only the main thread serves its queue");
+  std::unique_lock lock(State().Lock);
+  // Only what waits now: work that always leads to more of it must not keep a host for ever.
+  for (size_t count = State().Works.size(); count > 0 && !State().Works.empty(); --count) {
+    const std::function<void()> work = std::move(State().Works.front());
+    State().Works.pop_front();
+    lock.unlock();
+    work();
+    lock.lock();
+  }
+}
+
+void TMainThread::WaitUntil(const std::function<bool()>& condition) {
+  for (;;) {
+    std::unique_lock lock(State().Lock);
+    const quint64 seen = State().Changes;
+    lock.unlock();
+    Pump();
+    if (condition()) return;
+    lock.lock();
+    State().Changed.wait(lock, [&] { return State().Changes != seen; });
+  }
+}
+
+void TMainThread::Notify() {
+  std::lock_guard lock(State().Lock);
+  ++State().Changes;
+  State().Changed.notify_all();
+}
+
+void TMainThread::SetOnQueued(std::function<void()> callback) {
+  std::lock_guard lock(State().Lock);
+  State().OnQueued = std::move(callback);
+}
+
+}  // namespace Tarvo
