@@ -36,9 +36,12 @@ QString RegistryFolder() {
                QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + u"/tarvo"_s);
 }
 
+QString TemporaryFolderName() {
+  return Moved("TARVO_TEMPORARY", QDir::tempPath() + u"/tarvo-"_s + QString::number(getuid()));
+}
+
 QString TemporaryFolder() {
-  const QString folder =
-      Moved("TARVO_TEMPORARY", QDir::tempPath() + u"/tarvo-"_s + QString::number(getuid()));
+  const QString folder = TemporaryFolderName();
   const QByteArray path = QFile::encodeName(folder);
   if (mkdir(path, 0700) != 0 && errno == ENOENT) QDir().mkpath(folder);
 
