@@ -27,7 +27,7 @@ void OpenForReading(QFile& file) {
     throw EException(Format(u"Cannot open file \"%s\". %s", file.fileName(), file.errorString()));
 }
 
-void ReadPieces(QIODevice& stream, qsizetype size, const std::function<void(QByteArray& piece)>& proc) {
+void ReadPieces(QIODevice& stream, qsizetype size, const std::function<void(const QByteArray& piece)>& proc) {
   QByteArray piece;
   do {
     piece.resize(size);

@@ -10,9 +10,8 @@ namespace Tarvo {
 
 void OpenForReading(QFile& file);
 
-// All that follows in the stream, in pieces of the size; only the last one is shorter. The function may
-// change the piece.
-void ReadPieces(QIODevice& stream, qsizetype size, const std::function<void(QByteArray& piece)>& proc);
+// All that follows in the stream, in pieces of the size; only the last one is shorter.
+void ReadPieces(QIODevice& stream, qsizetype size, const std::function<void(const QByteArray& piece)>& proc);
 
 // All that follows in the stream, and all that a file holds.
 QByteArray ReadBytes(QIODevice& stream);
