@@ -8,8 +8,8 @@
 #include <QStringEncoder>
 #include <QUuid>
 
-#include "Platform/Locations.h"
 #include "Utils/Exceptions.h"
+#include "Utils/Path.h"
 #include "Utils/StringList.h"
 #include "Utils/Text.h"
 
@@ -71,9 +71,7 @@ QString GetStackTrace(bool first, bool second, bool third) {
 }
 
 void WriteBugReportFile(const QString& text) {
-  const QString folder = Platform::TemporaryFolder();
-  if (folder.isEmpty()) throw EException(u"There is no temporary folder for this user"_s);
-  const QString path = folder + u"/orvane BugReport.txt"_s;
+  const QString path = TPathUtils::GetTemporaryPath() + u"/orvane BugReport.txt"_s;
   TStringList lines = ReadReport(path);
   lines.insert(lines.begin(), text);
   QSaveFile file(path);
