@@ -1,33 +1,62 @@
 #include "Utils/StringList.h"
 
-#include "Utils/Text.h"
+#include <algorithm>
+
+#include "Utils/ReplaceFile.h"
 
 namespace Tarvo {
 
-TStringList TStringList::FromText(QStringView text) {
+namespace {
+
+constexpr QStringView CrLf = u"\r\n";
+
+struct TLineEnd {
+  qsizetype Begin;
+  qsizetype Length;  // 0 at the end of the text
+};
+
+TLineEnd FindLineEnd(QStringView text, qsizetype from, QStringView lineBreak) {
+  if (lineBreak != CrLf) {
+    const qsizetype found = lineBreak.isEmpty() ? -1 : text.indexOf(lineBreak, from);
+    return found < 0 ? TLineEnd{text.size(), 0} : TLineEnd{found, lineBreak.size()};
+  }
+  while (from < text.size() && text[from] != u'\r' && text[from] != u'\n') ++from;
+  if (from == text.size()) return {from, 0};
+  return {from, text.sliced(from).startsWith(CrLf) ? 2 : 1};
+}
+
+}  // namespace
+
+bool HasName(QStringView line, QStringView name) {
+  return line.size() > name.size() && line[name.size()] == u'=' && SameLetters(line.left(name.size()), name);
+}
+
+TStringList TStringList::FromText(QStringView text, QStringView lineBreak) {
   TStringList list;
-  list.SetText(text);
+  list.SetText(text, lineBreak);
   return list;
 }
 
-QString TStringList::GetText() const {
-  QString text;
-  for (const QString& line : *this) text += line + u"\r\n"_s;
+QString TStringList::GetText(QStringView lineBreak) const {
+  QString text = Join(lineBreak);
+  if (!empty()) text += lineBreak;
   return text;
 }
 
-void TStringList::SetText(QStringView text) {
+void TStringList::SetText(QStringView text, QStringView lineBreak) {
   clear();
   for (qsizetype i = 0; i < text.size();) {
-    qsizetype end = i;
-    while (end < text.size() && text[end] != u'\r' && text[end] != u'\n') ++end;
-    push_back(text.mid(i, end - i).toString());
-    i = end + (text.mid(end, 2) == u"\r\n"_s ? 2 : 1);
+    const TLineEnd end = FindLineEnd(text, i, lineBreak);
+    push_back(text.sliced(i, end.Begin - i).toString());
+    i = end.Begin + end.Length;
   }
 }
 
 QString TStringList::Join(QStringView separator) const {
+  qsizetype length = 0;
+  for (const QString& line : *this) length += line.size() + separator.size();
   QString text;
+  text.reserve(length);
   for (const QString& line : *this) {
     if (&line != data()) text += separator;
     text += line;
@@ -41,12 +70,13 @@ qsizetype TStringList::IndexOf(QStringView item) const {
   return -1;
 }
 
+void TStringList::EnsureInList(const QString& item) {
+  if (!Contains(item)) push_back(item);
+}
+
 qsizetype TStringList::IndexOfName(QStringView name) const {
-  for (size_t i = 0; i < size(); ++i) {
-    const QStringView line = (*this)[i];
-    if (line.size() > name.size() && line[name.size()] == u'=' && SameLetters(line.left(name.size()), name))
-      return qsizetype(i);
-  }
+  for (size_t i = 0; i < size(); ++i)
+    if (HasName((*this)[i], name)) return qsizetype(i);
   return -1;
 }
 
@@ -64,6 +94,49 @@ void TStringList::SetValue(const QString& name, const QString& value) {
   } else {
     push_back(name + u'=' + value);
   }
+}
+
+void TStringList::Sort(TTextCompare compare) {
+  std::ranges::stable_sort(*this, [compare](QStringView a, QStringView b) { return compare(a, b) < 0; });
+}
+
+void TStringList::AddSorted(const QString& item, TTextCompare compare) {
+  qsizetype index = 0;
+  if (!Find(item, index, compare)) insert(begin() + index, item);
+}
+
+bool TStringList::Find(QStringView item, qsizetype& index, TTextCompare compare) const {
+  const auto found = std::lower_bound(begin(), end(), item,
+                                      [compare](QStringView a, QStringView b) { return compare(a, b) < 0; });
+  index = found - begin();
+  return found != end() && compare(*found, item) == 0;
+}
+
+void TTarvoStringList::SetText(QStringView text) {
+  const TLineEnd first = FindLineEnd(text, 0, CrLf);
+  FLineBreak = first.Length > 0 ? text.sliced(first.Begin, first.Length).toString() : CrLf.toString();
+  TStringList::SetText(text);
+  if (text.endsWith(u'\r') || text.endsWith(u'\n')) emplace_back();
+}
+
+void TTarvoStringList::LoadFromStream(QIODevice& stream, TTextEncoding encoding) {
+  const QByteArray bytes = stream.readAll();
+  TDecodedText decoded = DecodeText(bytes);
+  if (!decoded.HasBOM && encoding != TTextEncoding::Ansi)
+    decoded = {DecodeText(bytes, encoding), encoding, false};
+  SetText(decoded.Text);
+  FEncoding = decoded.Encoding;
+  FHasBOM = decoded.HasBOM;
+}
+
+void TTarvoStringList::SaveToFile(const QString& path) const {
+  ReplaceFile(path, EncodeText(GetText(), FEncoding, FHasBOM));
+}
+
+void TTarvoStringList::SaveToFile(const QString& path, TTextEncoding encoding) {
+  FEncoding = encoding;
+  FHasBOM = encoding != TTextEncoding::Ansi;
+  SaveToFile(path);
 }
 
 }  // namespace Tarvo

@@ -1,29 +1,70 @@
-// A list of texts, most often the lines of one text.
+// Lists of texts, most often the lines of one text.
 #pragma once
 
 #include <vector>
 
+#include <QIODevice>
 #include <QString>
+
+#include "Utils/Encodings.h"
+#include "Utils/Text.h"
 
 namespace Tarvo {
 
-// Lines end with CR LF, LF or CR when a text is set, and with CR LF when it is read. Names and items are
-// found without regard to letter case.
+using TTextCompare = int (*)(QStringView left, QStringView right);  // such as CompareLetters or CompareAscii
+
+bool HasName(QStringView line, QStringView name);  // whether the line is name=value
+
+// Lines end with CR LF, LF or CR when a text is set, and with CR LF when it is read; with any other line
+// break, both are done with that one. Names and items are found without regard to letter case.
 class TStringList : public std::vector<QString> {
  public:
   using std::vector<QString>::vector;
-  static TStringList FromText(QStringView text);
+  static TStringList FromText(QStringView text, QStringView lineBreak = u"\r\n");
 
-  QString GetText() const;  // every line ended by CR LF
-  void SetText(QStringView text);
+  QString GetText(QStringView lineBreak = u"\r\n") const;  // every line ended by the line break
+  void SetText(QStringView text, QStringView lineBreak = u"\r\n");
   QString Join(QStringView separator) const;
 
   qsizetype IndexOf(QStringView item) const;  // -1 when there is none
+  bool Contains(QStringView item) const { return IndexOf(item) >= 0; }
+  void EnsureInList(const QString& item);
 
   // Lines of the form name=value. Setting an empty value removes the line.
   qsizetype IndexOfName(QStringView name) const;
+  bool ContainsName(QStringView name) const { return IndexOfName(name) >= 0; }
   QString GetValue(QStringView name) const;
   void SetValue(const QString& name, const QString& value);
+
+  // A list stays sorted as long as it is only added to by AddSorted, which leaves out what is there already.
+  void Sort(TTextCompare compare = CompareLetters);
+  void AddSorted(const QString& item, TTextCompare compare = CompareLetters);
+  // Whether a sorted list has the item, and the index where it stands or belongs.
+  bool Find(QStringView item, qsizetype& index, TTextCompare compare = CompareLetters) const;
+};
+
+// The lines of a text file, which is saved in the encoding and with the line breaks (those of its first line)
+// that it was loaded with. Unlike that of other lists, its text has no line break behind the last line: a
+// file whose last line is ended has one more, empty, line here.
+class TTarvoStringList : public TStringList {
+ public:
+  using TStringList::TStringList;
+
+  QString GetText() const { return Join(FLineBreak); }
+  void SetText(QStringView text);
+
+  // The encoding is that of a stream without a byte-order mark; where it is Ansi, valid UTF-8 is still UTF-8.
+  void LoadFromStream(QIODevice& stream, TTextEncoding encoding = TTextEncoding::Ansi);
+  void SaveToFile(const QString& path) const;
+  void SaveToFile(const QString& path, TTextEncoding encoding);  // from now on, with a byte-order mark
+
+  TTextEncoding GetEncoding() const { return FEncoding; }
+  bool HasBOM() const { return FHasBOM; }
+
+ private:
+  QString FLineBreak = u"\r\n"_s;
+  TTextEncoding FEncoding = TTextEncoding::Utf8;
+  bool FHasBOM = false;
 };
 
 }  // namespace Tarvo

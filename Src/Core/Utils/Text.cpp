@@ -58,6 +58,15 @@ bool SameAscii(QStringView left, QStringView right) {
                     [](char16_t a, char16_t b) { return LowerAsciiUnit(a) == LowerAsciiUnit(b); });
 }
 
+int CompareAscii(QStringView left, QStringView right) {
+  const qsizetype shared = std::min(left.size(), right.size());
+  for (qsizetype i = 0; i < shared; ++i) {
+    const int difference = UpperAsciiUnit(left[i].unicode()) - UpperAsciiUnit(right[i].unicode());
+    if (difference != 0) return difference;
+  }
+  return left.size() == right.size() ? 0 : left.size() < right.size() ? -1 : 1;
+}
+
 QString LowerLetters(QStringView text) { return MapLetters(text, LowerLetter); }
 QString UpperLetters(QStringView text) { return MapLetters(text, UpperLetter); }
 

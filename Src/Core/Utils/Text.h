@@ -15,11 +15,12 @@ using namespace Qt::StringLiterals;
 QString LowerAscii(QStringView text);
 QString UpperAscii(QStringView text);
 bool SameAscii(QStringView left, QStringView right);
+int CompareAscii(QStringView left, QStringView right);  // negative, 0 or positive
 
 QString LowerLetters(QStringView text);
 QString UpperLetters(QStringView text);
 bool SameLetters(QStringView left, QStringView right);
-int CompareLetters(QStringView left, QStringView right);  // negative, 0 or positive
+int CompareLetters(QStringView left, QStringView right);
 
 QString LowerLocale(const QString& text);
 QString UpperLocale(const QString& text);
