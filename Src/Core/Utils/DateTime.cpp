@@ -1,5 +1,6 @@
 #include "Utils/DateTime.h"
 
+#include <algorithm>
 #include <cmath>
 #include <vector>
 
@@ -71,6 +72,91 @@ bool ReadTime(QString text, QTime& time) {
     fields.Numbers[0] += shift;
   time = QTime(fields.Numbers[0], fields.Numbers[1], fields.Numbers[2], fields.Numbers[3]);
   return time.isValid();
+}
+
+// A pattern cut into runs of one letter and the text between them.
+std::vector<QStringView> TokenizeFormat(QStringView pattern) {
+  constexpr QStringView letters = u"Mdhnsy";
+  std::vector<QStringView> tokens;
+  while (!pattern.isEmpty()) {
+    const QChar first = pattern[0];
+    const bool isLetter = letters.contains(first);
+    qsizetype length = 1;
+    while (length < pattern.size() &&
+           (isLetter ? pattern[length] == first : !letters.contains(pattern[length])))
+      ++length;
+    tokens.push_back(pattern.first(length));
+    pattern = pattern.sliced(length);
+  }
+  return tokens;
+}
+
+// Takes as many digits off the text as make a number within the limits.
+bool ReadDigitString(QStringView& text, int minLength, int maxLength, int min, int max, int& value) {
+  qsizetype taken = 0;
+  int number = 0;
+  for (qsizetype length = 1; length <= maxLength && length <= text.size(); ++length) {
+    const char16_t digit = text[length - 1].unicode();
+    if (digit < u'0' || digit > u'9') break;
+    number = number * 10 + (digit - u'0');
+    if (number > max) break;
+    if (length < minLength || number < min) continue;
+    value = number;
+    taken = length;
+  }
+  text = text.sliced(taken);
+  return taken > 0;
+}
+
+// What has been read of a date and a time; -1 stands for nothing.
+struct TParts {
+  int Year = -1, Month = -1, Day = -1, Hour = -1, Minute = -1, Second = -1;
+
+  int DaysInMonth() const {
+    constexpr int leapYear = 2000;
+    return Month < 0 ? 31 : QDate(Year < 0 ? leapYear : Year, Month, 1).daysInMonth();
+  }
+};
+
+// A number in a pattern, the part that it sets and its limits.
+struct TNumberToken {
+  QStringView Token;
+  int TParts::*Part;
+  int MinLength, MaxLength, Min, Max;
+};
+
+constexpr TNumberToken NumberTokens[] = {
+    {u"yyyy", &TParts::Year, 4, 4, 0, 9999}, {u"yyyyy", &TParts::Year, 4, 4, 0, 9999},
+    {u"yy", &TParts::Year, 2, 2, 0, 99},     {u"y", &TParts::Year, 1, 1, 0, 9},
+    {u"MM", &TParts::Month, 2, 2, 1, 12},    {u"M", &TParts::Month, 1, 2, 1, 12},
+    {u"dd", &TParts::Day, 2, 2, 1, 31},      {u"d", &TParts::Day, 1, 2, 1, 31},
+    {u"hh", &TParts::Hour, 2, 2, 0, 23},     {u"h", &TParts::Hour, 1, 2, 0, 23},
+    {u"nn", &TParts::Minute, 2, 2, 0, 59},   {u"n", &TParts::Minute, 1, 2, 0, 59},
+    {u"ss", &TParts::Second, 2, 2, 0, 59},   {u"s", &TParts::Second, 1, 2, 0, 59},
+};
+
+constexpr std::array<QStringView, 5> UnsupportedTokens = {u"MMMM", u"MMM", u"dddd", u"ddd", u"yyy"};
+
+// The year that its last one or two digits mean.
+int CompleteYear(int digits, int digitCount, int pivotYear) {
+  const int now = QDate::currentDate().year(), span = digitCount == 2 ? 100 : 10;
+  const int year = now / span * span + digits;
+  if (pivotYear >= 0 && pivotYear <= 99) pivotYear += now;
+  return pivotYear < year ? year - 100 : year;
+}
+
+bool ReadToken(QStringView& text, QStringView token, int pivotYear, TParts& parts) {
+  const auto* number = std::ranges::find(NumberTokens, token, &TNumberToken::Token);
+  if (number == std::end(NumberTokens)) {
+    if (std::ranges::count(UnsupportedTokens, token) > 0 || !text.startsWith(token)) return false;
+    text = text.sliced(token.size());
+    return true;
+  }
+  const int max = number->Part == &TParts::Day ? parts.DaysInMonth() : number->Max;
+  int& part = parts.*number->Part;
+  if (!ReadDigitString(text, number->MinLength, number->MaxLength, number->Min, max, part)) return false;
+  if (token == u"yy" || token == u"y") part = CompleteYear(part, number->MaxLength, pivotYear);
+  return true;
 }
 
 }  // namespace
@@ -177,6 +263,35 @@ TDateTime TextToDateTime(const QString& text) {
   if (!TryTextToDateTime(text, moment))
     throw EConvertError(Format(u"'%s' is not a valid date and time", text));
   return moment;
+}
+
+bool TDateTimeUtils::TryStrToDateExact(const QString& text, const QString& pattern, int pivotYear,
+                                       TDateTime& value) {
+  QStringView rest = text;
+  TParts parts;
+  for (const QStringView token : TokenizeFormat(pattern))
+    if (!ReadToken(rest, token, pivotYear, parts)) return false;
+  if (!rest.isEmpty()) return false;
+
+  const QDate date(parts.Year, parts.Month, parts.Day);
+  if (parts.Year < 0 || !date.isValid()) return false;
+  // Minutes count only behind an hour, and seconds only behind minutes.
+  const int hour = parts.Hour, minute = hour < 0 ? -1 : parts.Minute, second = minute < 0 ? -1 : parts.Second;
+  const QTime time(std::max(hour, 0), std::max(minute, 0), std::max(second, 0));
+  value = TDateTime::FromQt(QDateTime(date, time));
+  return true;
+}
+
+TDateTime TDateTimeUtils::UtcNow() { return TDateTime::FromQt(QDateTime::currentDateTimeUtc()); }
+TDateTime TDateTimeUtils::UtcToday() { return {std::floor(UtcNow().Days)}; }
+
+QString TDateTimeUtils::DateToISO8601(TDateTime moment, bool isUTC) {
+  const QDateTime local = moment.ToQt();
+  const int minutes = isUTC ? 0 : local.offsetFromUtc() / 60;
+  const QString text = FormatDateTime(u"yyyy-mm-ddThh:nn:ss.zzz"_s, moment);
+  if (minutes == 0) return text + u'Z';
+  return text + (minutes > 0 ? u'+' : u'-') +
+         Format(u"%.2d:%.2d", std::abs(minutes) / 60, std::abs(minutes) % 60);
 }
 
 }  // namespace Tarvo

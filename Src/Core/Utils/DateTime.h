@@ -1,6 +1,7 @@
 // A moment in local time, as days since 1899-12-30, and its text.
 #pragma once
 
+#include <array>
 #include <compare>
 
 #include <QDateTime>
@@ -30,5 +31,28 @@ QString DateTimeToText(TDateTime moment);
 // Reads a date, a time or both, in the order of the fields of FormatSettings, and yyyy-mm-dd in any case.
 bool TryTextToDateTime(const QString& text, TDateTime& moment);
 TDateTime TextToDateTime(const QString& text);  // raises EConvertError
+
+class TDateTimeUtils {
+ public:
+  // Reads a text that has exactly the pattern: yyyy, yy, y, MM, M, dd, d, hh, h, nn, n, ss and s, where one
+  // letter alone also takes two digits (but y one); anything else stands for itself. It must have a whole
+  // date. The pivot is the last year that yy and y can mean: as such, or 0 to 99 years from now.
+  static bool TryStrToDateExact(const QString& text, const QString& pattern, int pivotYear, TDateTime& value);
+
+  static TDateTime UtcNow();
+  static TDateTime UtcToday();
+
+  // 2026-12-25T18:05:09.000Z; a local time has its distance from UTC in place of the Z, unless that is zero.
+  static QString DateToISO8601(TDateTime moment, bool isUTC);
+};
+
+enum class TKQTimeUnit { tuDay, tuHour, tuMinute, tuSecond, tuMillisecond };
+
+// By unit.
+inline constexpr std::array<QStringView, 5> TKQTimeUnitNaturalLanguage = {u"day", u"hour", u"minute",
+                                                                          u"second", u"millisecond"};
+inline constexpr std::array<QStringView, 5> TKQTimeUnitNaturalLanguagePlural = {u"days", u"hours", u"minutes",
+                                                                                u"seconds", u"milliseconds"};
+inline constexpr std::array<double, 5> TKQTimeUnitToSeconds = {86400, 3600, 60, 1, 0.001};
 
 }  // namespace Tarvo

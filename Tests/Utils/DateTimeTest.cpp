@@ -1,0 +1,52 @@
+// Dates read by a pattern, and written for other programs.
+#include "Support.h"
+#include "Utils/DateTime.h"
+
+namespace Tarvo {
+namespace {
+
+TEST(DateTimeUtils, ReadExactPatterns) {
+  const struct {
+    QString Text, Pattern, Result;  // no result: no date
+  } cases[] = {{u"2024-02-29"_s, u"yyyy-MM-dd"_s, u"2024-02-29"_s},
+               {u"2023-02-29"_s, u"yyyy-MM-dd"_s, {}},
+               {u"29.2.2023"_s, u"d.M.yyyy"_s, {}},
+               {u"1/2/2024"_s, u"d/M/yyyy"_s, u"2024-02-01"_s},
+               {u"12/11/2024"_s, u"d/M/yyyy"_s, u"2024-11-12"_s},
+               {u"1/2/2024"_s, u"dd/MM/yyyy"_s, {}},
+               {u"2024-01-05 13"_s, u"yyyy-MM-dd hh"_s, u"2024-01-05 13:00:00"_s},
+               {u"2024-01-05 13"_s, u"yyyy-MM-dd nn"_s, u"2024-01-05"_s},
+               {u"20240105T130709 Zeit"_s, u"yyyyMMddThhnnss Zeit"_s, u"2024-01-05 13:07:09"_s},
+               {u"2024-01-05 "_s, u"yyyy-MM-dd"_s, {}},
+               {u"2024-01-05 24"_s, u"yyyy-MM-dd hh"_s, {}},
+               {u"13:07"_s, u"hh:nn"_s, {}},
+               {u"01-05"_s, u"MM-dd"_s, {}},
+               {u"5 Jan 2024"_s, u"d MMM yyyy"_s, {}},
+               {u""_s, u""_s, {}},
+               {u"49-01-05"_s, u"yy-MM-dd"_s, u"2049-01-05"_s},
+               {u"51-01-05"_s, u"yy-MM-dd"_s, u"1951-01-05"_s}};
+  for (const auto& [text, pattern, result] : cases) {
+    TDateTime moment;
+    const bool valid = TDateTimeUtils::TryStrToDateExact(text, pattern, 2050, moment);
+    EXPECT_EQ(valid ? DateTimeToText(moment) : QString(), result) << text.toStdString();
+  }
+}
+
+TEST(DateTimeUtils, WriteTheDistanceFromUtc) {
+  const QByteArray zone = qgetenv("TZ");
+  const TDateTime moment{TextToDateTime(u"2024-01-02 03:04:05"_s).Days + 0.006 / 86400};
+  const std::pair<const char*, QString> cases[] = {
+      {"XXX-2", u"+02:00"_s}, {"XXX3:30", u"-03:30"_s}, {"XXX0", u"Z"_s}};
+  for (const auto& [name, distance] : cases) {
+    qputenv("TZ", name);
+    EXPECT_EQ(TDateTimeUtils::DateToISO8601(moment, false), u"2024-01-02T03:04:05.006"_s + distance);
+    EXPECT_EQ(TDateTimeUtils::DateToISO8601(moment, true), u"2024-01-02T03:04:05.006Z"_s);
+  }
+  if (zone.isNull())
+    qunsetenv("TZ");
+  else
+    qputenv("TZ", zone);
+}
+
+}  // namespace
+}  // namespace Tarvo
