@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "Utils/Path.h"
 #include "Utils/ReplaceFile.h"
+#include "Utils/Streams.h"
 
 namespace Tarvo {
 
@@ -113,20 +115,25 @@ bool TStringList::Find(QStringView item, qsizetype& index, TTextCompare compare)
 }
 
 void TTarvoStringList::SetText(QStringView text) {
-  const TLineEnd first = FindLineEnd(text, 0, CrLf);
-  FLineBreak = first.Length > 0 ? text.sliced(first.Begin, first.Length).toString() : CrLf.toString();
+  FLineBreak = text.contains(u'\n') && !text.contains(u'\r') ? u"\n"_s : u"\r\n"_s;
   TStringList::SetText(text);
   if (text.endsWith(u'\r') || text.endsWith(u'\n')) emplace_back();
 }
 
 void TTarvoStringList::LoadFromStream(QIODevice& stream, TTextEncoding encoding) {
-  const QByteArray bytes = stream.readAll();
+  const QByteArray bytes = ReadBytes(stream);
   TDecodedText decoded = DecodeText(bytes);
   if (!decoded.HasBOM && encoding != TTextEncoding::Ansi)
     decoded = {DecodeText(bytes, encoding), encoding, false};
   SetText(decoded.Text);
   FEncoding = decoded.Encoding;
   FHasBOM = decoded.HasBOM;
+}
+
+void TTarvoStringList::LoadFromFile(const QString& path, TTextEncoding encoding) {
+  QFile file(ToHostPath(path));
+  OpenForReading(file);
+  LoadFromStream(file, encoding);
 }
 
 void TTarvoStringList::SaveToFile(const QString& path) const {

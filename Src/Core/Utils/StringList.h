@@ -43,9 +43,9 @@ class TStringList : public std::vector<QString> {
   bool Find(QStringView item, qsizetype& index, TTextCompare compare = CompareLetters) const;
 };
 
-// The lines of a text file, which is saved in the encoding and with the line breaks (those of its first line)
-// that it was loaded with. Unlike that of other lists, its text has no line break behind the last line: a
-// file whose last line is ended has one more, empty, line here.
+// The lines of a text file, which is saved in the encoding that it was loaded with, and with LF as line break
+// if it had no other. Unlike that of other lists, its text has no line break behind the last line: a file
+// whose last line is ended has one more, empty, line here.
 class TTarvoStringList : public TStringList {
  public:
   using TStringList::TStringList;
@@ -53,8 +53,9 @@ class TTarvoStringList : public TStringList {
   QString GetText() const { return Join(FLineBreak); }
   void SetText(QStringView text);
 
-  // The encoding is that of a stream without a byte-order mark; where it is Ansi, valid UTF-8 is still UTF-8.
+  // The encoding is that of text without a byte-order mark; where it is Ansi, valid UTF-8 is still UTF-8.
   void LoadFromStream(QIODevice& stream, TTextEncoding encoding = TTextEncoding::Ansi);
+  void LoadFromFile(const QString& path, TTextEncoding encoding = TTextEncoding::Ansi);
   void SaveToFile(const QString& path) const;
   void SaveToFile(const QString& path, TTextEncoding encoding);  // from now on, with a byte-order mark
 

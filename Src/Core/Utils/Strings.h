@@ -25,8 +25,8 @@ qsizetype FastCharPos3(QStringView text, QChar a, QChar b, QChar c, qsizetype st
 
 qsizetype StrCountSubStr(QStringView text, QStringView substring);  // without overlap
 qsizetype StrOccurrencesChar(QStringView text, QChar character);
-qsizetype StrPosChar(QStringView text, QChar character,
-                     qsizetype occurrence);  // just behind it; -1 when none
+// The position behind the occurrence, or -1.
+qsizetype StrPosChar(QStringView text, QChar character, qsizetype occurrence);
 
 // Cutting out. An occurrence at the very end of the text does not count.
 QString StrBeforeChar(QStringView text, QChar character, qsizetype occurrence);
