@@ -91,9 +91,8 @@ TEST(RunProcess, EndsTheWholeTreeAfterAStop) {
 TEST(RunProcess, LeavesAProgramThatIsNotWaitedFor) {
   const QTemporaryDir folder;
   TStringList output;
-  EXPECT_EQ(
-      RunProcess(u"sh"_s, u"-c \"sleep 0.01; touch done; exit 3\""_s, false, folder.path(), &output),
-      0);
+  EXPECT_EQ(RunProcess(u"sh"_s, u"-c \"sleep 0.01; touch done; exit 3\""_s, false, folder.path(), &output),
+            0);
   EXPECT_TRUE(output.empty());
   while (!QFile::exists(folder.filePath(u"done"_s))) std::this_thread::sleep_for(1ms);
 }
