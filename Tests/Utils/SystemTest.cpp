@@ -9,7 +9,11 @@
 #include <QTemporaryDir>
 
 #include "Support.h"
+#include "Utils/MiniReg.h"
+#include "Utils/OSInfo.h"
 #include "Utils/RunProcess.h"
+#include "Utils/System.h"
+#include "Utils/Unicode.h"
 
 namespace Tarvo {
 namespace {
@@ -95,6 +99,54 @@ TEST(RunProcess, LeavesAProgramThatIsNotWaitedFor) {
             0);
   EXPECT_TRUE(output.empty());
   while (!QFile::exists(folder.filePath(u"done"_s))) std::this_thread::sleep_for(1ms);
+}
+
+TEST(System, KnowsTheMachineAndItsUser) {
+  EXPECT_FALSE(TWindowsUtils::MachineName().isEmpty());
+  EXPECT_EQ(TWindowsUtils::IsElevated(), getuid() == 0);
+  EXPECT_TRUE(TWindowsUtils::IsAdministrator() || getuid() != 0);
+  TStringList output;
+  EXPECT_EQ(RunProcess(u"id"_s, u"-un"_s, true, {}, &output), 0);
+  EXPECT_THAT(output, ElementsAre(TWindowsUtils::WindowsUserID()));
+  EXPECT_THAT(TSystemUtils::GetIPAddress().toStdString(),
+              testing::MatchesRegex("[0-9]+\\.[0-9]+\\.[0-9]+\\.[0-9]+|Unable to detect\\."));
+  EXPECT_NE(TSystemUtils::GetSystemProcessorAffinity(), 0u);
+  EXPECT_EQ(TWindowsUtils::GetElapsedTime(0xFFFFFFFF, 5), 6u);
+  EXPECT_EQ(TOSInfo().Product(), TOSProduct::osUnknown);
+
+  EXPECT_EQ(TSystemUtils::GetRGBColor(0x1FFFFFFF), 0xFFFFFFFF);
+  EXPECT_EQ(TSystemUtils::GetRGBColor(0x20000000), 0xFF000000);
+  EXPECT_EQ(TSystemUtils::GetRGBColor(0xFF000005), 0xFFFFFFu);
+  EXPECT_EQ(TSystemUtils::GetRGBColor(0x123456), 0x123456u);
+  EXPECT_EQ(TUnicodeUtils::CodePageToString(1252), u"ANSI - Latin I"_s);
+  EXPECT_EQ(TUnicodeUtils::CodePageToString(1), u"unknown"_s);
+}
+
+TEST(OSInfo, TellsOldWindowsVersionsApart) {
+  using enum Platform::TSystemVersion::TFamily;
+  const struct {
+    Platform::TSystemVersion Version;
+    QString Edition;
+    QString ServicePack;
+  } cases[] = {{{Windows9x, 4, 0, 950, u"b"_s}, {}, u"OSR2"_s},
+               {{Windows9x, 4, 10, 2222, u"A"_s}, {}, u"SE"_s},
+               {{Windows9x, 4, 90, 3000, u"A"_s}, {}, {}},
+               {{WindowsNT, 4, 0, 1381, u"Service Pack 6"_s}, u"Advanced Server 4.0"_s, u"Service Pack 6a"_s},
+               {{WindowsNT, 5, 0, 2195, {}, true, 0, 0, 2 | 128, 3}, u"Datacenter Server"_s, {}},
+               {{WindowsNT, 5, 1, 2600, u"Service Pack 3"_s, true, 3, 0, 512, 1},
+                u"Home Edition"_s,
+                u"Service Pack 3"_s},
+               {{WindowsNT, 5, 1, 2600, {}, true, 3, 0, 512, 1, false, true}, u"Tablet PC Edition"_s, {}},
+               {{WindowsNT, 5, 2, 3790, {}, true, 0, 0, 1024, 2}, u"Web Edition"_s, {}},
+               {{WindowsNT, 10, 0, 19045, {}, true, 0, 0, 0, 3}, {}, {}}};
+  RegSetString(TRegistryRoot::LocalMachine,
+               u"SYSTEM\\CurrentControlSet\\Control\\ProductOptions\\ProductType"_s, u"ServerNT"_s);
+  RegSetDWORD(TRegistryRoot::LocalMachine,
+              u"SOFTWARE\\Microsoft\\Windows NT\\CurrentVersion\\Hotfix\\Q246009\\Installed"_s, 1);
+  for (const auto& [version, edition, servicePack] : cases) {
+    EXPECT_EQ(TOSInfo(version).Edition(), edition) << version.Build;
+    EXPECT_EQ(TOSInfo(version).ServicePack(), servicePack) << version.Build;
+  }
 }
 
 }  // namespace
