@@ -102,7 +102,8 @@ TEST(Channel, HoldsBackFastSenders) {
       ++posted;
     }
   });
-  while (TMessagingControl::GetGlobalQueueDepth() < 100) std::this_thread::yield();
+  // The dispatcher may take its first batch of 20 before the sender has to stop at 100, or after.
+  while (TMessagingControl::GetGlobalQueueDepth() < 80) std::this_thread::yield();
   channel->Post(Progress(-1));  // the main thread never waits
   EXPECT_LE(posted, 120);
   gate.set_value();

@@ -139,7 +139,7 @@ TEST(Hash, GivesThePublishedDigests) {
   EXPECT_THAT(
       MessageOf([&] { THash::GetHashStringFromFile(path + u'x', THashAlgorithm::MD5); }).toStdString(),
       testing::StartsWith("Cannot open file \"" + path.toStdString() + "x\". "));
-  EXPECT_EQ(MessageOf([] { THash::GetHashBytes(QByteArrayView(), static_cast<THashAlgorithm>(5)); }),
+  EXPECT_EQ(MessageOf([] { THash::GetHashBytes(QByteArrayView(), static_cast<THashAlgorithm>(6)); }),
             u"Unsupported hash algorithm"_s);
 }
 

@@ -54,10 +54,8 @@ QStringConverter::Encoding ToQt(TTextEncoding encoding) {
 }  // namespace
 
 TDecodedText DecodeText(QByteArrayView bytes) {
-  for (const auto encoding : {TTextEncoding::Utf8, TTextEncoding::Utf16LE, TTextEncoding::Utf16BE}) {
-    const QByteArray mark = GetByteOrderMark(encoding);
-    if (bytes.startsWith(mark)) return {DecodeText(bytes.sliced(mark.size()), encoding), encoding, true};
-  }
+  if (const auto marked = FindByteOrderMark(bytes))
+    return {DecodeText(bytes.sliced(GetByteOrderMark(*marked).size()), *marked), *marked, true};
   const TTextEncoding encoding = IsValidUtf8(bytes) ? TTextEncoding::Utf8 : TTextEncoding::Ansi;
   return {DecodeText(bytes, encoding), encoding, false};
 }
@@ -67,7 +65,10 @@ QString DecodeText(QByteArrayView bytes, TTextEncoding encoding) {
   // Stateless, so that a text that ends inside a character ends with U+FFFD; a mark inside it is text.
   QStringDecoder decode(ToQt(encoding),
                         QStringConverter::Flag::Stateless | QStringConverter::Flag::ConvertInitialBom);
-  return decode(bytes);
+  QString text = decode(bytes);
+  if (encoding != TTextEncoding::Utf8 && bytes.size() % 2 != 0)  // half a unit, which Qt drops
+    text += QChar(QChar::ReplacementCharacter);
+  return text;
 }
 
 QByteArray EncodeText(QStringView text, TTextEncoding encoding, bool withBOM) {
@@ -88,6 +89,12 @@ QByteArray GetByteOrderMark(TTextEncoding encoding) {
     default:
       return {};
   }
+}
+
+std::optional<TTextEncoding> FindByteOrderMark(QByteArrayView bytes) {
+  for (const auto encoding : {TTextEncoding::Utf8, TTextEncoding::Utf16LE, TTextEncoding::Utf16BE})
+    if (bytes.startsWith(GetByteOrderMark(encoding))) return encoding;
+  return {};
 }
 
 bool IsValidUtf8(QByteArrayView bytes) { return QUtf8StringView(bytes).isValidUtf8(); }

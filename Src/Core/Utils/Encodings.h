@@ -1,6 +1,8 @@
 // Text and the bytes that files hold of it.
 #pragma once
 
+#include <optional>
+
 #include <QByteArray>
 #include <QString>
 
@@ -23,7 +25,8 @@ QString DecodeText(QByteArrayView bytes, TTextEncoding encoding);
 // A letter that Ansi does not have becomes "?".
 QByteArray EncodeText(QStringView text, TTextEncoding encoding, bool withBOM = false);
 
-QByteArray GetByteOrderMark(TTextEncoding encoding);  // empty for Ansi
+QByteArray GetByteOrderMark(TTextEncoding encoding);                   // empty for Ansi
+std::optional<TTextEncoding> FindByteOrderMark(QByteArrayView bytes);  // whose mark the bytes begin with
 bool IsValidUtf8(QByteArrayView bytes);
 
 }  // namespace Tarvo

@@ -26,6 +26,8 @@ int ToGcrypt(THashAlgorithm algorithm) {
       return GCRY_MD_SHA384;
     case THashAlgorithm::SHA512:
       return GCRY_MD_SHA512;
+    case THashAlgorithm::CRC32:
+      return GCRY_MD_CRC32;
   }
   throw EArgumentException(u"Unsupported hash algorithm"_s);
 }

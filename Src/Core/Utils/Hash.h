@@ -7,7 +7,7 @@
 
 namespace Tarvo {
 
-enum class THashAlgorithm { MD5, SHA1, SHA256, SHA384, SHA512 };
+enum class THashAlgorithm { MD5, SHA1, SHA256, SHA384, SHA512, CRC32 };
 
 // Of a stream, everything from its position to its end counts.
 class THash {

@@ -2,6 +2,7 @@
 
 #include <atomic>
 
+#include <QDebug>
 #include <QFile>
 #include <QSaveFile>
 #include <QStringDecoder>
@@ -61,6 +62,18 @@ void ReportGlobalError(const QString& text) {
   const TErrorReportingProcedure procedure = ErrorReportingProcedure;
   if (!procedure) throw EException(u"Unable to report global error : "_s + text);
   procedure(text);
+}
+
+void RunInDestructor(const std::function<void()>& work) noexcept {
+  try {
+    try {
+      work();
+    } catch (...) {
+      ReportGlobalError(CurrentExceptionMessage());
+    }
+  } catch (...) {
+    qWarning().noquote() << CurrentExceptionMessage();
+  }
 }
 
 void AssignStackTraceProc(TStackTraceProc procedure) { StackTraceProcedure = procedure; }

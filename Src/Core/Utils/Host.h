@@ -1,6 +1,8 @@
 // What a host can hook into, and the reports that it gets from the depths of the engine.
 #pragma once
 
+#include <functional>
+
 #include <QString>
 
 namespace Tarvo {
@@ -12,6 +14,10 @@ void RemoveGlobalErrorReportingProcedure(TErrorReportingProcedure procedure);  /
 
 // An error that no caller waits for. Raises it when the host has no procedure.
 void ReportGlobalError(const QString& text);
+
+// Runs what a destructor still has to do. Its error goes to the host's procedure, or to the standard error
+// output when there is none.
+void RunInDestructor(const std::function<void()>& work) noexcept;
 
 // The three flags are passed on to the host's function, which gives them their meaning.
 using TStackTraceProc = QString (*)(bool, bool, bool);

@@ -1,5 +1,6 @@
 #include "Utils/MainThread.h"
 
+#include <atomic>
 #include <condition_variable>
 #include <deque>
 #include <exception>
@@ -116,6 +117,25 @@ void TMainThread::Notify() {
   std::lock_guard lock(State().Lock);
   ++State().Changes;
   State().Changed.notify_all();
+}
+
+void TMainThread::WaitFor(const std::function<void()>& work) {
+  if (!IsCurrent()) return work();
+  std::atomic<bool> hasEnded = false;
+  std::exception_ptr error;
+  {
+    const std::jthread worker([&] {
+      try {
+        work();
+      } catch (...) {
+        error = std::current_exception();
+      }
+      hasEnded = true;
+      Notify();
+    });
+    WaitUntil([&] { return hasEnded.load(); });
+  }
+  if (error) std::rethrow_exception(error);
 }
 
 void TMainThread::SetOnQueued(std::function<void()> callback) {

@@ -25,6 +25,10 @@ class TMainThread {
   static void WaitUntil(const std::function<bool()>& condition);
   static void Notify();
 
+  // Does work that waits for something outside, such as a program or a file lock. On the main thread another
+  // thread does it, while this one serves the queue. An exception of the work is raised here.
+  static void WaitFor(const std::function<void()>& work);
+
   // Called from any thread when there is something to pump, for hosts with an event loop of their own.
   static void SetOnQueued(std::function<void()> callback);
 };

@@ -1,6 +1,7 @@
 #include "Utils/ReplaceFile.h"
 
 #include "Utils/Exceptions.h"
+#include "Utils/Path.h"
 #include "Utils/Text.h"
 
 namespace Tarvo {
@@ -13,7 +14,7 @@ namespace {
 
 }  // namespace
 
-TReplacedFile::TReplacedFile(const QString& path) : FFile(path) {
+TReplacedFile::TReplacedFile(const QString& path) : FFile(ToHostPath(path)) {
   if (!FFile.open(QIODevice::WriteOnly)) Fail(FFile);
 }
 

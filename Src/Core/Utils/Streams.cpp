@@ -1,37 +1,34 @@
 #include "Utils/Streams.h"
 
 #include "Utils/Exceptions.h"
+#include "Utils/Path.h"
 #include "Utils/Text.h"
 
 namespace Tarvo {
-
-namespace {
-
-// A stream gives less than it is asked for when the rest is not there yet.
-qsizetype Fill(QIODevice& stream, char* buffer, qsizetype size) {
-  qsizetype filled = 0;
-  while (filled < size) {
-    const qint64 count = stream.read(buffer + filled, size - filled);
-    if (count < 0 && !stream.atEnd())
-      throw EException(Format(u"Stream read error. %s", stream.errorString()));
-    if (count <= 0) break;
-    filled += count;
-  }
-  return filled;
-}
-
-}  // namespace
 
 void OpenForReading(QFile& file) {
   if (!file.open(QIODevice::ReadOnly))
     throw EException(Format(u"Cannot open file \"%s\". %s", file.fileName(), file.errorString()));
 }
 
+QByteArray ReadPiece(QIODevice& stream, qsizetype size) {
+  QByteArray piece(size, Qt::Uninitialized);
+  qsizetype filled = 0;
+  while (filled < size) {  // a stream gives less than it is asked for when the rest is not there yet
+    const qint64 count = stream.read(piece.data() + filled, size - filled);
+    if (count < 0 && !stream.atEnd())
+      throw EException(Format(u"Stream read error. %s", stream.errorString()));
+    if (count <= 0) break;
+    filled += count;
+  }
+  piece.truncate(filled);
+  return piece;
+}
+
 void ReadPieces(QIODevice& stream, qsizetype size, const std::function<void(const QByteArray& piece)>& proc) {
   QByteArray piece;
   do {
-    piece.resize(size);
-    piece.resize(Fill(stream, piece.data(), size));
+    piece = ReadPiece(stream, size);
     if (!piece.isEmpty()) proc(piece);
   } while (piece.size() == size);
 }
@@ -43,7 +40,7 @@ QByteArray ReadBytes(QIODevice& stream) {
 }
 
 QByteArray ReadFile(const QString& path) {
-  QFile file(path);
+  QFile file(ToHostPath(path));
   OpenForReading(file);
   return ReadBytes(file);
 }

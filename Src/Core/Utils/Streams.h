@@ -10,6 +10,9 @@ namespace Tarvo {
 
 void OpenForReading(QFile& file);
 
+// The next bytes of the stream; fewer than the size only at its end.
+QByteArray ReadPiece(QIODevice& stream, qsizetype size);
+
 // All that follows in the stream, in pieces of the size; only the last one is shorter.
 void ReadPieces(QIODevice& stream, qsizetype size, const std::function<void(const QByteArray& piece)>& proc);
 
