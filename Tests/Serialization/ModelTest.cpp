@@ -2,6 +2,7 @@
 #include "Serialization/Registry.h"
 #include "Support.h"
 #include "Utils/ClassTable.h"
+#include "Utils/Crypto.h"
 #include "Utils/Rtti.h"
 #include "Utils/Types.h"
 
@@ -112,6 +113,9 @@ QString OtherText(const TPropertyInfo& property, const QString& text) {
     case TValueKind::Character:
       return text == u"x" ? u"y"_s : u"x"_s;
     default:
+      // This one takes only what it can decrypt.
+      if (property.GetName() == u"EncryptedValue")
+        return TCryptoUtils::EncryptString(TCryptoAlgorithm::Blowfish, u"xä😀"_s);
       return text + u"xä😀"_s;
   }
 }

@@ -1,0 +1,500 @@
+#include "Variables/Namespace.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "Messaging/Messages.h"
+#include "Project/Interfaces.h"
+#include "Utils/ClassTable.h"
+#include "Utils/IoC.h"
+#include "VariableLookup/Interfaces.h"
+#include "Variables/Exceptions.h"
+#include "Variables/Utils.h"
+#include "Variables/Variable.h"
+
+namespace Tarvo {
+
+namespace {
+
+std::atomic<quint64> ChangesOfKind = 1;
+
+const IExpressionExpander& Expander() {
+  static const auto expander = TCoreIoC::Resolve<IExpressionExpander>();
+  return *expander;
+}
+
+// A "$(" that never ends is an error of its own, also where nothing asks for exceptions.
+void CheckDollarReferences(const QString& text) {
+  for (qsizetype i = text.indexOf(u"$("); i >= 0; i = text.indexOf(u"$(", i)) {
+    const qsizetype begin = i + 2;
+    const bool isEscaped = i > 0 && text[i - 1] == u'$';
+    i = begin;
+    if (isEscaped) continue;
+    for (int depth = 1; depth > 0; ++i) {
+      if (i == text.size()) throw EVariableException(u"Missing end ) after : "_s + text.mid(begin, 20));
+      if (text[i] == u'(') ++depth;
+      if (text[i] == u')') --depth;
+    }
+  }
+}
+
+bool IsSpecial(const IVariable& variable) { return variable.GetIsMacro() || variable.GetIsPassword(); }
+
+TVariant ValueForChannel(const IVariable& variable) {
+  try {
+    return variable.GetIsPassword() ? TVariant(u"****"_s) : variable.GetAsVariant();
+  } catch (const EException& error) {
+    return u"Error : "_s + error.GetMessage();
+  }
+}
+
+void Post(IMessageChannel& channel, const IVariable& variable, const TVariant& value, bool isReset) {
+  channel.Post(TCoreVariableChangeMessage{.Name = variable.GetName(),
+                                          .Value = value,
+                                          .VariableScope = variable.GetVariableScope(),
+                                          .IsReset = isReset,
+                                          .ProjectID = channel.GetOwnerID()});
+}
+
+}  // namespace
+
+void TVariableNamespace::Describe(TClass<TVariableNamespace, TSerializableObject>& c) {
+  c.StoredAs("variables").FormerClass("TKQVariablesCollection");
+  c.Property("Name", &TVariableNamespace::GetName, &TVariableNamespace::SetName);
+}
+
+void TVariableNamespace::GetChildren(const TSerializeChildProc& proc) const {
+  for (const auto& variable : Variables()) {
+    const auto* proxy = dynamic_cast<const TVariableProxy*>(variable.get());
+    const auto& stored = proxy ? proxy->GetHiddenVariable() : variable;
+    if (stored) proc(*stored);
+  }
+}
+
+void TVariableNamespace::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
+  if (const auto variable = std::dynamic_pointer_cast<IVariable>(child)) AddVariable(variable);
+}
+
+// The chain.
+
+void TVariableNamespace::SetParentNamespace(const std::shared_ptr<TVariableNamespace>& value) {
+  for (auto outer = value; outer; outer = outer->GetParentNamespace())
+    Assert(outer.get() != this, "Variable Namespace assigned as it's own parent!");
+  const auto channel = value ? value->GetMessageChannel() : nullptr;
+  const auto state = FState.Lock();
+  state->Parent = value;
+  state->Channel = channel;
+}
+
+std::shared_ptr<TVariableNamespace> TVariableNamespace::GetRootVariableNamespace() {
+  auto root = Self(*this);
+  while (const auto parent = root->GetParentNamespace()) root = parent;
+  return root;
+}
+
+std::shared_ptr<IKQProject> TVariableNamespace::GetProject() const {
+  if (const auto project = FState.Lock()->Project.lock()) return project;
+  const auto parent = GetParentNamespace();
+  return parent ? parent->GetProject() : std::dynamic_pointer_cast<IKQProject>(GetRootObject());
+}
+
+std::shared_ptr<IMessageChannel> TVariableNamespace::GetMessageChannel() const {
+  if (const auto channel = FState.Lock()->Channel) return channel;
+  const auto parent = GetParentNamespace();
+  return parent ? parent->GetMessageChannel() : nullptr;
+}
+
+std::shared_ptr<TVariableNamespace> TVariableNamespace::ResolveNamespace(QStringView name) {
+  auto found = Self(*this);
+  while (found && !SameLetters(found->GetName(), name)) found = found->GetParentNamespace();
+  return found;
+}
+
+std::shared_ptr<TVariableNamespace> TVariableNamespace::ResolveNamespace(TVariableScope scope) {
+  auto found = Self(*this);
+  while (found && found->GetNameSpaceScope() != scope) found = found->GetParentNamespace();
+  return found;
+}
+
+// Finding variables.
+
+TVariableNamespace::TVariableMap::const_iterator TVariableNamespace::Find(const TVariableMap& variables,
+                                                                          QStringView name) {
+  const auto [first, end] = variables.equal_range(name);
+  auto found = first;
+  for (auto next = first; next != end; ++next) {
+    if (next->first == name) return next;
+    if (next->first < found->first) found = next;
+  }
+  return first == end ? variables.end() : found;
+}
+
+std::shared_ptr<IVariable> TVariableNamespace::GetVariable(QStringView name) const {
+  const auto state = FState.Lock();
+  const auto found = Find(state->Variables, name);
+  return found == state->Variables.end() ? nullptr : found->second;
+}
+
+std::shared_ptr<IVariable> TVariableNamespace::ResolveVariable(QStringView name) const {
+  if (auto variable = GetVariable(name)) return variable;
+  const auto parent = GetParentNamespace();
+  return parent ? parent->ResolveVariable(name) : nullptr;
+}
+
+std::shared_ptr<IVariable> TVariableNamespace::ResolveVariable(QStringView namespaceName, QStringView name) {
+  const auto found = ResolveNamespace(namespaceName);
+  return found ? found->ResolveVariable(name) : nullptr;
+}
+
+std::shared_ptr<IVariable> TVariableNamespace::ResolveVariable(TVariableScope scope, QStringView name) {
+  const auto found = ResolveNamespace(scope);
+  return found ? found->ResolveVariable(name) : nullptr;
+}
+
+std::vector<std::shared_ptr<IVariable>> TVariableNamespace::Variables() const {
+  struct TEntry {
+    QString LowerName, Name;
+    std::shared_ptr<IVariable> Variable;
+  };
+  std::vector<TEntry> entries;
+  {
+    const auto state = FState.Lock();
+    entries.reserve(state->Variables.size());
+    for (const auto& [name, variable] : state->Variables) entries.push_back({{}, name, variable});
+  }
+  for (TEntry& entry : entries) entry.LowerName = LowerLetters(entry.Name);
+  std::ranges::sort(entries, {}, [](const TEntry& entry) { return std::tie(entry.LowerName, entry.Name); });
+
+  TVariableList variables;
+  variables.reserve(entries.size());
+  for (TEntry& entry : entries) variables.push_back(std::move(entry.Variable));
+  return variables;
+}
+
+std::vector<QString> TVariableNamespace::GetVariableGroupNames() const {
+  std::vector<QString> names;
+  std::unordered_set<QString, TNameHash, TNameEqual> seen = {QString()};
+  for (const auto& variable : Variables())
+    if (const QString name = variable->GetGroupName(); seen.insert(name).second) names.push_back(name);
+  return names;
+}
+
+std::vector<std::shared_ptr<IVariable>> TVariableNamespace::AllVariables(TVariableScopes scopes) const {
+  TVariableList variables;
+  std::unordered_set<QString, TNameHash, TNameEqual> hidden;
+  std::shared_ptr<const TVariableNamespace> keep;
+  for (const auto* current = this; current; keep = current->GetParentNamespace(), current = keep.get()) {
+    if (!scopes.IsEmpty() && !scopes.Contains(current->GetNameSpaceScope())) continue;
+    const size_t first = variables.size();
+    for (const auto& variable : current->Variables())
+      if (!hidden.contains(variable->GetName())) variables.push_back(variable);
+    for (size_t i = first; i < variables.size(); ++i) hidden.insert(variables[i]->GetName());
+  }
+  return variables;
+}
+
+// Macros and passwords are asked for with every step of a run, so each namespace remembers which ones it
+// holds until any variable changes its kind.
+std::vector<std::shared_ptr<IVariable>> TVariableNamespace::SpecialVariables() const {
+  const quint64 changes = ChangesOfKind;
+  {
+    const auto state = FState.Lock();
+    if (state->SpecialAsOf == changes) return state->Special;
+  }
+  TVariableList special = Variables();
+  std::erase_if(special, [](const auto& variable) { return !IsSpecial(*variable); });
+  const auto state = FState.Lock();
+  state->Special = special;
+  state->SpecialAsOf = changes;
+  return special;
+}
+
+void TVariableNamespace::NoteChangedKind() { ++ChangesOfKind; }
+
+std::vector<std::shared_ptr<IVariable>> TVariableNamespace::AllPasswords() const {
+  TVariableList passwords;
+  std::shared_ptr<const TVariableNamespace> keep;
+  for (const auto* current = this; current; keep = current->GetParentNamespace(), current = keep.get())
+    for (const auto& variable : current->SpecialVariables())
+      if (variable->GetIsPassword()) passwords.push_back(variable);
+  return passwords;
+}
+
+bool TVariableNamespace::IsVariableOverriding(QStringView name) const {
+  const auto parent = GetParentNamespace();
+  return parent && parent->IsVariableDefined(name);
+}
+
+bool TVariableNamespace::IsVariableOverridden(const std::shared_ptr<TVariableNamespace>& inner,
+                                              QStringView name) const {
+  if (!ContainsVariable(name)) return false;
+  Assert(inner != nullptr);
+  auto current = inner;
+  while (current && current.get() != this && !current->ContainsVariable(name))
+    current = current->GetParentNamespace();
+  return current && current.get() != this;
+}
+
+std::shared_ptr<IVariable> TVariableNamespace::FindOverridden(const IVariable& variable) const {
+  const auto parent = GetParentNamespace();
+  if (!parent) return nullptr;
+  const QString name = variable.GetName();
+  return ContainsVariable(name) ? parent->ResolveVariable(name) : parent->FindOverridden(variable);
+}
+
+// Reading and setting values.
+
+TVariant TVariableNamespace::GetVariableValue(QStringView name) const {
+  const auto variable = ResolveVariable(name);
+  const TVariant value = variable ? variable->GetAsVariant() : TVariant();
+  return value.IsEmptyOrNull() ? TVariant(QString()) : value;
+}
+
+TVariableType TVariableNamespace::GetVariableType(QStringView name) const {
+  const auto variable = ResolveVariable(name);
+  return variable ? variable->GetVariableType() : TVariableType::btVariant;
+}
+
+bool TVariableNamespace::CanConvertToString(QStringView name) const {
+  const auto variable = ResolveVariable(name);
+  return variable && variable->CanConvertToString();
+}
+
+void TVariableNamespace::SetVariableValue(QStringView name, const TVariant& value) {
+  const auto variable = ResolveVariable(name);
+  if (!variable || variable->GetIsMacro()) return;
+  variable->SetAsVariant(value);
+  PostChange(*variable, value);
+}
+
+void TVariableNamespace::ChangeVariable(QStringView name,
+                                        const std::function<TVariant(const TVariant& value)>& newValue) {
+  const auto variable = ResolveVariable(name);
+  TVariant changed;
+  if (variable && variable->Change([&](const TVariant& value) { return changed = newValue(value); }))
+    PostChange(*variable, changed);
+}
+
+void TVariableNamespace::AppendToVariable(QStringView name, const QString& separator, const TVariant& value) {
+  const QString added = value.ToText();
+  ChangeVariable(name, [&](const TVariant& old) -> TVariant {
+    const QString text = old.IsEmptyOrNull() ? QString() : old.ToText();
+    return text.isEmpty() ? added : text + separator + added;
+  });
+}
+
+void TVariableNamespace::PostChange(const IVariable& variable, const TVariant& value) const {
+  const auto channel = GetMessageChannel();
+  if (!channel) return;
+  Post(*channel, variable, variable.GetIsPassword() ? TVariant(u"*****"_s) : value, false);
+  if (variable.GetVariableScope() != TVariableScope::vtSystem) AnnounceMacros(*channel);
+}
+
+// Reading a macro also brings its environment variable up to date.
+void TVariableNamespace::AnnounceMacros(IMessageChannel& channel) const {
+  std::shared_ptr<const TVariableNamespace> keep;
+  for (const auto* current = this; current; keep = current->GetParentNamespace(), current = keep.get())
+    for (const auto& variable : current->SpecialVariables())
+      if (variable->GetIsMacro() && variable->GetVariableScope() != TVariableScope::vtSystem &&
+          ResolveVariable(variable->GetName()) == variable)
+        Post(channel, *variable, ValueForChannel(*variable), false);
+}
+
+// Which variables there are.
+
+void TVariableNamespace::Link(IVariable& variable) {
+  variable.SetVariableScope(GetNameSpaceScope());
+  variable.SetVariableNamespace(Self(*this));
+  if (IsSpecial(variable)) NoteChangedKind();
+}
+
+void TVariableNamespace::Insert(TVariableMap& variables, const QString& name,
+                                const std::shared_ptr<IVariable>& variable) const {
+  const bool isExact = GetNameSpaceScope() == TVariableScope::vtEnvironment;
+  const auto [first, end] = variables.equal_range(name);
+  for (auto next = first; next != end;)
+    next = !isExact || next->first == name ? variables.erase(next) : std::next(next);
+  variables.emplace(name, variable);
+}
+
+void TVariableNamespace::AddVariable(const std::shared_ptr<IVariable>& variable) {
+  Assert(variable != nullptr);
+  Link(*variable);
+  const QString name = variable->GetName();
+  Insert(FState.Lock()->Variables, name, variable);
+}
+
+std::shared_ptr<IVariable> TVariableNamespace::AddVariable(const TVariableDefinition& definition) {
+  const auto variable = New<TVariable>();
+  variable->SetName(definition.Name);
+  variable->SetGroupName(definition.GroupName);
+  variable->SetVariableType(definition.Type);
+  variable->SetVariableScope(GetNameSpaceScope());
+  variable->SetFormatString(definition.FormatString);
+  variable->SetDefaultValue(definition.DefaultValue);
+  variable->SetMakeEnv(definition.MakeEnv);
+  variable->SetIsMacro(definition.IsMacro);
+  variable->SetIsPersistent(definition.IsPersistent);
+  variable->SetComment(definition.Comment);
+  if (!definition.ObjectID.isEmpty()) variable->SetObjectID(definition.ObjectID);
+
+  const bool isEnvironment = GetNameSpaceScope() == TVariableScope::vtEnvironment;
+  variable->SetAsVariant(isEnvironment ? definition.DefaultValue
+                                       : CreateDefaultValue(definition.DefaultValue));
+  AddVariable(variable);
+  return variable;
+}
+
+void TVariableNamespace::AddSystemVariable(const QString& name, const QString& defaultValue,
+                                           const QString& comment, const QString& groupName,
+                                           TVariableType type) {
+  const auto target = ResolveNamespace(TVariableScope::vtSystem);
+  if (!target) throw EException(u"Application Variable Namespace not found"_s);
+  target->AddVariable(
+      {.Name = name, .GroupName = groupName, .Type = type, .DefaultValue = defaultValue, .Comment = comment});
+}
+
+void TVariableNamespace::RemoveVariable(QStringView name) {
+  const auto state = FState.Lock();
+  const auto found = Find(state->Variables, name);
+  if (found == state->Variables.end()) return;
+  if (IsSpecial(*found->second)) NoteChangedKind();
+  state->Variables.erase(found);
+}
+
+void TVariableNamespace::ReplaceVariables(const std::vector<std::shared_ptr<IVariable>>& variables) {
+  TVariableMap replaced;
+  for (const auto& variable : variables) {
+    Link(*variable);
+    Insert(replaced, variable->GetName(), variable);
+  }
+  std::swap(FState.Lock()->Variables, replaced);
+  NoteChangedKind();
+}
+
+void TVariableNamespace::Assign(TVariableNamespace& source) {
+  SetName(source.GetName());
+  SetNameSpaceScope(source.GetNameSpaceScope());
+  SetMessageChannel(source.GetMessageChannel());
+  ReplaceVariables(source.Variables());
+}
+
+std::shared_ptr<TVariableNamespace> TVariableNamespace::Copy() const {
+  const auto copy = New<TVariableNamespace>();
+  copy->SetNameSpaceScope(GetNameSpaceScope());
+  copy->FState.Set(FState.Get());
+  return copy;
+}
+
+std::shared_ptr<TVariableNamespace> TVariableNamespace::ThreadSafeClone() const {
+  const auto clone = New<TVariableNamespace>();
+  clone->SetName(GetName());
+  clone->SetNameSpaceScope(GetNameSpaceScope());
+  clone->SetParentNamespace(GetParentNamespace());
+  clone->SetMessageChannel(GetMessageChannel());
+  TVariableList variables = Variables();
+  for (auto& variable : variables) variable = variable->Clone();
+  clone->ReplaceVariables(variables);
+  return clone;
+}
+
+std::shared_ptr<IVariable> TVariableNamespace::InsertProxyOf(const std::shared_ptr<IVariable>& variable,
+                                                             TVariableScope scope) {
+  const auto target = ResolveNamespace(scope);
+  if (!target) throw EException(u"Invalid namespace was choosen for overriding proxy variable into."_s);
+  auto hidden = target->GetVariable(variable->GetName());
+  if (const auto proxy = std::dynamic_pointer_cast<TVariableProxy>(hidden))
+    hidden = proxy->GetHiddenVariable();
+  target->AddVariable(New<TVariableProxy>(variable, hidden));
+  return hidden;
+}
+
+void TVariableNamespace::RemoveProxies() {
+  const auto state = FState.Lock();
+  for (auto next = state->Variables.begin(); next != state->Variables.end();) {
+    const auto proxy = std::dynamic_pointer_cast<TVariableProxy>(next->second);
+    if (proxy && !proxy->GetHiddenVariable()) {
+      next = state->Variables.erase(next);
+      continue;
+    }
+    if (proxy) next->second = proxy->GetHiddenVariable();
+    ++next;
+  }
+  NoteChangedKind();
+}
+
+// Resetting.
+
+QString TVariableNamespace::ExpandExpressionFunc(const QString& text, bool raiseExceptions) {
+  return Expander().Expand(*this, text, raiseExceptions);
+}
+
+void TVariableNamespace::DoReset(const TVariableReset& options, bool withProxies) {
+  const auto parent = GetParentNamespace();
+  if (parent && !options.ThisNamespaceOnly) parent->DoReset(options, withProxies);
+  if (GetNameSpaceScope() == TVariableScope::vtSystem || options.ExcludedScopes.Contains(GetNameSpaceScope()))
+    return;
+
+  TVariableList variables = Variables();
+  std::erase_if(variables, [&](const auto& variable) { return variable->GetIsProxy() && !withProxies; });
+  // The texts of an environment are no expressions.
+  if (GetNameSpaceScope() != TVariableScope::vtEnvironment) variables = InOrderOfDependency(variables);
+
+  const auto channel = GetMessageChannel();
+  for (const auto& variable : variables) {
+    variable->Reset([&](const QString& text) {
+      return options.Expand ? options.Expand(*this, text)
+                            : ExpandExpressionFunc(text, options.RaiseExceptions);
+    });
+    if (channel) Post(*channel, *variable, ValueForChannel(*variable), true);
+  }
+}
+
+// Each variable after those that its default value refers to. Otherwise the order stays.
+std::vector<std::shared_ptr<IVariable>> TVariableNamespace::InOrderOfDependency(
+    const TVariableList& variables) {
+  const auto references = [this](const IVariable& variable) -> TVariableList {
+    const QString text = variable.GetDefaultValue();
+    if (variable.GetIsPassword() || !(text.contains(u'%') || text.contains(u'$'))) return {};
+    CheckDollarReferences(text);
+    return Expander().FindReferences(*this, text);
+  };
+
+  enum class TProgress { New, Begun, Done };
+  std::unordered_map<const IVariable*, TProgress> progress;
+  for (const auto& variable : variables) progress.emplace(variable.get(), TProgress::New);
+
+  struct TStep {
+    std::shared_ptr<IVariable> Variable;
+    TVariableList References;
+    size_t Next = 0;
+  };
+  std::vector<TStep> path;  // from a variable to what it refers to, and so on
+  TVariableList ordered;
+  const auto begin = [&](const std::shared_ptr<IVariable>& variable) {
+    progress[variable.get()] = TProgress::Begun;
+    path.push_back({variable, references(*variable)});
+  };
+  for (const auto& variable : variables) {
+    if (progress[variable.get()] == TProgress::New) begin(variable);
+    while (!path.empty()) {
+      TStep& step = path.back();
+      if (step.Next == step.References.size()) {
+        progress[step.Variable.get()] = TProgress::Done;
+        ordered.push_back(step.Variable);
+        path.pop_back();
+        continue;
+      }
+      const auto reference = step.References[step.Next++];
+      const auto found = progress.find(reference.get());
+      if (found == progress.end() || found->second == TProgress::Done || reference == step.Variable) continue;
+      if (found->second == TProgress::Begun)
+        throw EVariableRecursionException(
+            u"Infinite loop in TKQVariablesNameSpace.ResetVariables - probably a recursive variable reference!"_s);
+      begin(reference);
+    }
+  }
+  return ordered;
+}
+
+}  // namespace Tarvo

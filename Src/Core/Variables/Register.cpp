@@ -1,0 +1,18 @@
+#include "Variables/Register.h"
+
+#include "Serialization/Registry.h"
+#include "Variables/Namespace.h"
+#include "Variables/Variable.h"
+
+namespace Tarvo {
+
+void RegisterVariables() {
+  TSerializationRegistry::RegisterClasses<TVariable, TVariableNamespace>();
+
+  const auto unchanged = [](const QString& value) { return value; };
+  TSerializationRegistry::RegisterTypeConversion(u"TBasicType"_s, u"TVariableType"_s, unchanged);
+  TSerializationRegistry::RegisterTypeConversion(u"TKQVariableScope"_s, u"TVariableScope"_s, unchanged);
+  TSerializationRegistry::RegisterTypeConversion(u"TKQVariableType"_s, u"TVariableType"_s, unchanged);
+}
+
+}  // namespace Tarvo

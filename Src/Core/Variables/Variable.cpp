@@ -1,0 +1,292 @@
+#include "Variables/Variable.h"
+
+#include "Platform/Environment.h"
+#include "Project/Interfaces.h"
+#include "Utils/ClassTable.h"
+#include "Utils/Crypto.h"
+#include "Utils/Path.h"
+#include "Variables/AntiRecursion.h"
+#include "Variables/Exceptions.h"
+#include "Variables/Namespace.h"
+#include "Variables/Utils.h"
+
+namespace Tarvo {
+
+namespace {
+
+// A macro is computed in the namespace that holds the variable, which for a proxy is its own.
+TVariant ReadMacro(const IVariable& variable) {
+  const auto variableNamespace = variable.GetVariableNamespace();
+  Assert(variableNamespace != nullptr, "ExpanderFunc not assigned");
+  const TVariant value = variable.ComputeDefault(
+      [&](const QString& text) { return variableNamespace->ExpandExpressionFunc(text, true); });
+  variable.ExportToEnvironment(value);
+  return value;
+}
+
+QString TextOf(const TVariant& value) {
+  if (value.IsEmptyOrNull()) return {};
+  if (!TVariantUtils::VarCanConvertToString(value)) throw EConvertError(u"Cannot convert value to string"_s);
+  return value.ToText();
+}
+
+QString TextOrNothing(const TVariant& value) {
+  return TVariantUtils::VarCanConvertToString(value) ? TextOf(value) : QString();
+}
+
+// The Date object of a script engine.
+TDateTime ScriptDateToDateTime(IDispatch& date) {
+  const auto part = [&](QStringView name) { return date.Invoke(name, {}).ToInteger(); };
+  return TDateTime::FromQt(
+      {QDate(part(u"getFullYear"), part(u"getMonth") + 1, part(u"getDate")),
+       QTime(part(u"getHours"), part(u"getMinutes"), part(u"getSeconds"), part(u"getMilliseconds"))});
+}
+
+TVariant ConvertTo(TVariableType type, const TVariant& value) {
+  switch (type) {
+    case TVariableType::btString:
+    case TVariableType::btPassword:
+      return TextOf(value);
+    case TVariableType::btInteger:
+      return value.ToInt64();
+    case TVariableType::btDouble:
+      return value.ToDouble();
+    case TVariableType::btDateTime:
+      if (value.GetKind() == TVariant::TKind::Object && value.ToObject())
+        return ScriptDateToDateTime(*value.ToObject());
+      return value.ToDateTime();
+    case TVariableType::btBoolean:
+      return value.ToBoolean();
+    default:
+      return value;
+  }
+}
+
+// What a variable of the type holds until it is set.
+const TVariant& InitialValue(TVariableType type) {
+  static const TVariant values[] = {QString(), QString(), qint64(0), 0.0, TDateTime(), false, QString()};
+  return values[static_cast<int>(type)];
+}
+
+TVariant ReadEnvironment(const QString& name) {
+  const QString text = Platform::Environment().Get(name).value_or(QString());
+  if (SameAscii(text, u"True")) return true;
+  if (SameAscii(text, u"False")) return false;
+  return text;
+}
+
+void WriteEnvironment(const QString& name, const TVariant& value) {
+  const QString text = TextOrNothing(value);
+  QString error;
+  if (text.isEmpty()) {
+    Platform::Environment().Remove(name);
+  } else if (!Platform::Environment().Set(name, text, error)) {
+    throw EException(
+        Format(u"Unable to set environment variable %s\r\n%s\r\n"
+               "NOTE : This may indicate that the value is too large to fit in an eviroment variable "
+               "(the windows error message is uninformative!",
+               name, error));
+  }
+}
+
+TCryptoAlgorithm GetCryptoAlgorithm(const IVariable& variable) {
+  const auto variableNamespace = variable.GetVariableNamespace();
+  auto project = variableNamespace ? variableNamespace->GetProject() : nullptr;
+  if (!project)
+    project = std::dynamic_pointer_cast<IKQProject>(variable.GetRootObject());  // while it is read
+  return project ? project->GetCryptoAlgorithm() : TCryptoAlgorithm::Blowfish;
+}
+
+}  // namespace
+
+void TCustomVariable::Describe(TClass<TCustomVariable, IVariable>& c) {
+  c.Property("AsVariant", &TCustomVariable::GetAsVariant, &TCustomVariable::SetAsVariant).Public();
+  c.Property("AsString", &TCustomVariable::GetAsString, &TCustomVariable::SetAsString).Public();
+}
+
+TVariant TCustomVariable::CurrentValue(const TState& state) const {
+  if (IsInEnvironment()) return ReadEnvironment(state.Name);
+  const TVariableType type = FVariableType;
+  const bool isOfType =
+      type == TVariableType::btVariant || state.Value.GetKind() == InitialValue(type).GetKind();
+  return isOfType ? state.Value : InitialValue(type);
+}
+
+TVariant TCustomVariable::GetAsVariant() const {
+  return FIsMacro ? ReadMacro(*this) : CurrentValue(*FState.Lock());
+}
+
+QString TCustomVariable::GetAsString() const {
+  if (FIsMacro) return TextOrNothing(ReadMacro(*this));
+  if (IsInEnvironment()) return Platform::Environment().Get(GetName()).value_or(QString());
+  QString format;
+  TVariant value;
+  {
+    const auto state = FState.Lock();
+    format = state->FormatString;
+    value = CurrentValue(*state);
+  }
+  switch (GetVariableType()) {
+    case TVariableType::btString:
+    case TVariableType::btInteger:
+    case TVariableType::btDouble:
+    case TVariableType::btDateTime:
+      if (!format.isEmpty()) return FormatValue(format, value);
+      break;
+    default:
+      break;
+  }
+  return TextOrNothing(value);
+}
+
+TVariant TCustomVariable::Convert(const TVariant& value, const QString& name) const {
+  const TVariableType type = FVariableType;
+  try {
+    const TVariant converted = ConvertTo(type, value);
+    if (type != TVariableType::btString || !FCanonicalizePath || converted.ToText().isEmpty())
+      return converted;
+    return TPathUtils::CompressRelativePath(converted.ToText());
+  } catch (const EException& error) {
+    throw EVariableTypeException(Format(u"Variable %s Is of Type %s\r\nFailed to set the value : %s", name,
+                                        TVariableTypeHelper::Name(type), error.GetMessage()));
+  }
+}
+
+void TCustomVariable::Store(TVariant value) {
+  auto state = FState.Lock();
+  std::swap(state->Value, value);  // the old one is destroyed after the lock has been released
+  if (IsInEnvironment()) WriteEnvironment(state->Name, state->Value);
+}
+
+void TCustomVariable::SetAsVariant(const TVariant& value) {
+  if (!FIsMacro) Store(Convert(value, GetName()));
+}
+
+void TCustomVariable::SetAsString(const QString& value) {
+  if (FIsMacro) return;
+  const bool isText = FVariableType == TVariableType::btString || GetIsPassword();
+  Store(isText ? TVariant(value) : Convert(value, GetName()));
+}
+
+bool TCustomVariable::Change(const std::function<TVariant(const TVariant& value)>& newValue) {
+  if (FIsMacro) return false;
+  const auto state = FState.Lock();
+  state->Value = Convert(newValue(CurrentValue(*state)), state->Name);
+  if (IsInEnvironment()) WriteEnvironment(state->Name, state->Value);
+  return true;
+}
+
+void TCustomVariable::Reset(const TVariableExpanderFunc& expand) { Store(ComputeDefault(expand)); }
+
+TVariant TCustomVariable::ComputeDefault(const TVariableExpanderFunc& expand) const {
+  const TVariableAntiRecursion mark(*this, u"Reset variable caught recursive variable reference ");
+  const QString name = GetName(), defaultValue = GetDefaultValue();
+  try {
+    switch (GetVariableScope()) {
+      case TVariableScope::vtInvalid:
+        throw EException(u"Invalid variable scope."_s);
+      case TVariableScope::vtEnvironment:
+        return Convert(defaultValue, name);
+      default:
+        if (GetIsPassword()) return defaultValue;
+        const QString expanded = expand(defaultValue);
+        const bool isVariant = FVariableType == TVariableType::btVariant;
+        return isVariant ? CreateDefaultValue(expanded) : Convert(expanded, name);
+    }
+  } catch (const EException& error) {
+    throw EVariableResetException(name, error.GetMessage());
+  }
+}
+
+void TCustomVariable::ExportToEnvironment(const TVariant& value) const {
+  if (IsInEnvironment()) WriteEnvironment(GetName(), value);
+}
+
+void TCustomVariable::SetVariableType(TVariableType type) {
+  if (type == TVariableType::btDateTime) {
+    const auto state = FState.Lock();
+    if (state->Value.GetKind() != TVariant::TKind::DateTime) state->Value = TDateTime::Now();
+  }
+  const bool wasPassword = FVariableType.exchange(type) == TVariableType::btPassword;
+  if (wasPassword != (type == TVariableType::btPassword)) TVariableNamespace::NoteChangedKind();
+}
+
+void TCustomVariable::SetIsMacro(bool isMacro) {
+  if (FIsMacro.exchange(isMacro) != isMacro) TVariableNamespace::NoteChangedKind();
+}
+
+void TCustomVariable::SetVariableNamespace(const std::shared_ptr<TVariableNamespace>& value) {
+  FState.Lock()->Namespace = value;
+  const auto project = value ? value->GetProject() : nullptr;
+  if (project || !value) SetRootObject(project);
+}
+
+QString TCustomVariable::GetEncryptedValue() const {
+  const QString value = GetDefaultValue();
+  if (value.isEmpty()) return FState.Lock()->UnreadableValue;
+  return TCryptoUtils::EncryptString(GetCryptoAlgorithm(*this), value);
+}
+
+void TCustomVariable::SetEncryptedValue(const QString& value) {
+  const auto decrypted = TCryptoUtils::TryDecryptString(GetCryptoAlgorithm(*this), value);
+  const auto state = FState.Lock();
+  if (decrypted) state->DefaultValue = *decrypted;
+  state->UnreadableValue = decrypted ? QString() : value;
+  if (!decrypted) throw ECryptoError(u"The value of a password variable cannot be decrypted"_s);
+}
+
+void TCustomVariable::Assign(const TCustomVariable& source) {
+  TState copy = source.FState.Get();
+  const auto state = FState.Lock();
+  copy.Namespace = state->Namespace;
+  *state = std::move(copy);
+  FVariableType = source.FVariableType.load();
+  FVariableScope = source.FVariableScope.load();
+  FMakeEnv = source.FMakeEnv.load();
+  FIsMacro = source.FIsMacro.load();
+  FIsPersistent = source.FIsPersistent.load();
+  FCanonicalizePath = source.FCanonicalizePath.load();
+}
+
+void TVariable::Describe(TClass<TVariable, TCustomVariable>& c) {
+  c.StoredAs("variable").FormerClass("TKQVariable");
+  c.Property("Name", &TVariable::GetName, &TVariable::SetName);
+  c.Property("GroupName", &TVariable::GetGroupName, &TVariable::SetGroupName);
+  c.Property("DefaultValue", &TVariable::GetDefaultValue, &TVariable::SetDefaultValue)
+      .Stored(&TVariable::IsDefaultValueStored);
+  c.Property("EncryptedValue", &TVariable::GetEncryptedValue, &TVariable::SetEncryptedValue)
+      .Stored(&TVariable::GetIsPassword);
+  c.Property("VariableScope", &TVariable::GetVariableScope, &TVariable::SetVariableScope);
+  c.Property("IsMacro", &TVariable::GetIsMacro, &TVariable::SetIsMacro).Default(false);
+  c.Property("MakeEnv", &TVariable::GetMakeEnv, &TVariable::SetMakeEnv).Default(false);
+  c.Property("IsPersistent", &TVariable::GetIsPersistent, &TVariable::SetIsPersistent).Default(false);
+  c.Property("Comment", &TVariable::GetComment, &TVariable::SetComment);
+  c.Property("VariableType", &TVariable::GetVariableType, &TVariable::SetVariableType)
+      .Default(TVariableType::btVariant)
+      .RenamedFrom("BasicType");
+  c.Property("FormatString", &TVariable::GetFormatString, &TVariable::SetFormatString);
+  c.Property("CanonicalizePath", &TVariable::GetCanonicalizePath, &TVariable::SetCanonicalizePath)
+      .Default(false);
+}
+
+std::shared_ptr<IVariable> TVariable::Clone() const {
+  auto copy = New<TVariable>();
+  copy->Assign(*this);
+  return copy;
+}
+
+TVariant TVariableProxy::GetAsVariant() const {
+  return GetIsMacro() ? ReadMacro(*this) : FVariable->GetAsVariant();
+}
+
+QString TVariableProxy::GetAsString() const {
+  return GetIsMacro() ? TextOrNothing(ReadMacro(*this)) : FVariable->GetAsString();
+}
+
+std::shared_ptr<IVariable> TVariableProxy::Clone() const {
+  auto copy = New<TVariableProxy>(FVariable);
+  copy->SetVariableScope(GetVariableScope());
+  return copy;
+}
+
+}  // namespace Tarvo

@@ -1,0 +1,87 @@
+#include "Platform/Environment.h"
+
+#include <cerrno>
+#include <system_error>
+
+#include <unistd.h>
+
+namespace Tarvo::Platform {
+
+namespace {
+
+constexpr qsizetype LongestEntry = 128 * 1024 - 1;  // with a longer one, no program starts at all
+
+bool IsSameName(const QString& left, const QString& right) {
+  return left.compare(right, Qt::CaseInsensitive) == 0;
+}
+
+QString ValueOf(const QByteArray& entry) { return QString::fromLocal8Bit(entry.mid(entry.indexOf('=') + 1)); }
+
+}  // namespace
+
+// Names that differ only in letter case stand together.
+bool TEnvironment::TNameOrder::operator()(const QString& left, const QString& right) const {
+  const int order = left.compare(right, Qt::CaseInsensitive);
+  return order != 0 ? order < 0 : left < right;
+}
+
+TEnvironment::TEnvironment() {
+  for (char** next = environ; next && *next; ++next) {
+    const QByteArray entry(*next);
+    const qsizetype end = entry.indexOf('=');
+    if (end > 0) FEntries.emplace(QString::fromLocal8Bit(entry.left(end)), entry);
+  }
+}
+
+TEnvironment::TEntries::const_iterator TEnvironment::Find(const QString& name) const {
+  auto found = FEntries.lower_bound(name);
+  if (found != FEntries.end() && found->first == name) return found;
+  while (found != FEntries.begin() && IsSameName(std::prev(found)->first, name)) --found;
+  return found != FEntries.end() && IsSameName(found->first, name) ? found : FEntries.end();
+}
+
+std::optional<QString> TEnvironment::Get(const QString& name) const {
+  const std::lock_guard lock(FMutex);
+  const auto found = Find(name);
+  return found == FEntries.end() ? std::optional<QString>() : ValueOf(found->second);
+}
+
+bool TEnvironment::Set(const QString& name, const QString& value, QString& error) {
+  const std::lock_guard lock(FMutex);
+  const auto found = Find(name);
+  // The bytes stay as they are, also where they are no text.
+  if (found != FEntries.end() && ValueOf(found->second) == value) return true;
+  const QString& key = found == FEntries.end() ? name : found->first;
+  const QByteArray entry = key.toLocal8Bit() + '=' + value.toLocal8Bit();
+
+  int code = 0;
+  if (name.isEmpty() || name.contains(u'=') || entry.contains('\0')) code = EINVAL;
+  if (entry.size() > LongestEntry) code = E2BIG;
+  if (code != 0) {
+    error = QString::fromStdString(std::generic_category().message(code));
+    return false;
+  }
+  FEntries.insert_or_assign(key, entry);
+  return true;
+}
+
+void TEnvironment::Remove(const QString& name) {
+  const std::lock_guard lock(FMutex);
+  const auto found = Find(name);
+  if (found != FEntries.end()) FEntries.erase(found);
+}
+
+std::vector<QByteArray> TEnvironment::GetEntries() const {
+  const std::lock_guard lock(FMutex);
+  std::vector<QByteArray> entries;
+  entries.reserve(FEntries.size());
+  for (const auto& [name, entry] : FEntries) entries.push_back(entry);
+  return entries;
+}
+
+TEnvironment& Environment() {
+  static TEnvironment environment;
+  return environment;
+}
+
+}  // namespace Tarvo::Platform

@@ -1,0 +1,41 @@
+// The environment variables that the engine reads and that the programs it starts get.
+#pragma once
+
+#include <map>
+#include <mutex>
+#include <optional>
+#include <vector>
+
+#include <QByteArray>
+#include <QString>
+
+namespace Tarvo::Platform {
+
+// Begins as a copy of the process's own environment, which no thread can change safely while others run. A
+// name means the variable of exactly that name, or else one that differs only in letter case.
+class TEnvironment {
+ public:
+  TEnvironment();
+
+  std::optional<QString> Get(const QString& name) const;
+  bool Set(const QString& name, const QString& value, QString& error);
+  void Remove(const QString& name);
+
+  // NAME=VALUE, in the bytes in which programs get them.
+  std::vector<QByteArray> GetEntries() const;
+
+ private:
+  struct TNameOrder {
+    bool operator()(const QString& left, const QString& right) const;
+  };
+  using TEntries = std::map<QString, QByteArray, TNameOrder>;
+
+  TEntries::const_iterator Find(const QString& name) const;
+
+  mutable std::mutex FMutex;
+  TEntries FEntries;
+};
+
+TEnvironment& Environment();
+
+}  // namespace Tarvo::Platform

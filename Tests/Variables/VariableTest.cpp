@@ -1,0 +1,156 @@
+// Variables on their own: how values are typed, stored, encrypted and mirrored in the environment.
+#include "Platform/Environment.h"
+#include "Support.h"
+#include "Utils/ClassInfo.h"
+#include "Utils/Crypto.h"
+#include "Utils/Rtti.h"
+#include "Variables/Exceptions.h"
+#include "Variables/Namespace.h"
+#include "Variables/Utils.h"
+#include "Variables/Variable.h"
+
+namespace Tarvo {
+namespace {
+
+using enum TVariableType;
+
+std::shared_ptr<TVariable> Variable(const QString& name, TVariableType type = btVariant) {
+  auto variable = New<TVariable>();
+  variable->SetName(name);
+  variable->SetVariableType(type);
+  return variable;
+}
+
+TEST(CreateDefaultValue, TypesWhatATextStandsFor) {
+  const auto type = [](const QString& text) { return CreateDefaultValue(text); };
+  EXPECT_EQ(type(u"42"_s), TVariant(42));
+  EXPECT_EQ(type(u"1.5"_s), TVariant(1.5));
+  EXPECT_EQ(type(u"4294967296"_s), TVariant(4294967296.0));
+  EXPECT_EQ(type(u"FALSE"_s), TVariant(false));
+  for (const QString& text : {u"0x1F"_s, u"x12"_s, u"$FF"_s, u"abc"_s, u""_s, u"nan"_s, u"Inf"_s})
+    EXPECT_EQ(type(text), TVariant(text));
+  EXPECT_EQ(CreateDefaultValue(TVariant::Null()), TVariant(QString()));
+}
+
+TEST(Variable, ConvertsWhatIsSetToItsType) {
+  const struct {
+    TVariableType Type;
+    TVariant Value, Expected;
+    QString Text;
+  } cases[] = {
+      {btVariant, 5, 5, u"5"_s},
+      {btString, 5, u"5"_s, u"5"_s},
+      {btInteger, u"12345678901"_s, qint64(12345678901), u"12345678901"_s},
+      {btDouble, u"2.5"_s, 2.5, u"2.5"_s},
+      {btBoolean, u"true"_s, true, u"True"_s},
+      {btDateTime, u"2024-05-06T07:08:09"_s, TextToDateTime(u"2024-05-06 07:08:09"_s),
+       u"2024-05-06 07:08:09"_s},
+      {btPassword, u"pw"_s, u"pw"_s, u"pw"_s},
+  };
+  for (const auto& c : cases) {
+    const auto variable = Variable(u"V"_s, c.Type);
+    variable->SetAsVariant(c.Value);
+    EXPECT_EQ(variable->GetAsVariant(), c.Expected) << int(c.Type);
+    EXPECT_EQ(variable->GetAsString(), c.Text);
+    EXPECT_EQ(variable->Clone()->GetAsVariant(), c.Expected);
+  }
+
+  const auto number = Variable(u"N"_s, btInteger);
+  number->SetAsVariant(7);
+  const QString error = MessageOf([&] { number->SetAsString(u"abc"_s); });
+  EXPECT_TRUE(error.startsWith(u"Variable N Is of Type Integer\r\nFailed to set the value : ")) << error.toStdString();
+  EXPECT_EQ(number->GetAsVariant(), TVariant(qint64(7)));
+  number->SetVariableType(btString);
+  EXPECT_EQ(number->GetAsString(), QString());  // types do not convert what is there
+}
+
+TEST(Variable, CompressesPathsOnlyWhereTheyAreValues) {
+  const auto variable = Variable(u"V"_s, btString);
+  variable->SetCanonicalizePath(true);
+  variable->SetAsVariant(u"/a/b/../c"_s);
+  EXPECT_EQ(variable->GetAsString(), u"/a/c"_s);
+  variable->SetAsString(u"/a/b/../c"_s);
+  EXPECT_EQ(variable->GetAsString(), u"/a/b/../c"_s);
+}
+
+TEST(Variable, TakesTheDateOfAScript) {
+  class TScriptDate : public IDispatch {
+   public:
+    TMemberKind FindMember(QStringView) const override { return TMemberKind::Method; }
+    TVariant Invoke(QStringView name, std::span<TVariant>) override {
+      const TNameMap<int> parts = {{u"getFullYear"_s, 2024}, {u"getMonth"_s, 4},   {u"getDate"_s, 6},
+                                   {u"getHours"_s, 7},       {u"getMinutes"_s, 8}, {u"getSeconds"_s, 9}};
+      const int* part = FindName(parts, name);
+      return part ? *part : 0;
+    }
+    void Put(QStringView, std::span<TVariant>) override {}
+    std::vector<QString> GetMemberNames() const override { return {}; }
+  };
+  const auto variable = Variable(u"V"_s, btDateTime);
+  variable->SetAsVariant(std::shared_ptr<IDispatch>(std::make_shared<TScriptDate>()));
+  EXPECT_EQ(variable->GetAsString(), u"2024-05-06 07:08:09"_s);
+}
+
+TEST(Variable, ShowsItsValueByTheFormatString) {
+  const struct {
+    TVariant Value;
+    QString Format, Expected;
+  } cases[] = {
+      {u"ab"_s, u"[%s]"_s, u"[ab]"_s},
+      {u"abcd"_s, u"%-6.3s|"_s, u"abc   |"_s},
+      {qint64(7), u"%.3d"_s, u"007"_s},
+      {qint64(-7), u"%5.2d%%"_s, u"  -07%"_s},
+      {qint64(255), u"0x%0:x"_s, u"0xFF"_s},
+      {1234567.891, u"%n"_s, u"1,234,567.89"_s},
+      {0.5, u"%.3f"_s, u"0.500"_s},
+      {0.5, u"%g"_s, u"0.5"_s},
+      {TDateTime{1.5}, u"yyyy hh"_s, u"1899 12"_s},
+  };
+  for (const auto& c : cases) EXPECT_EQ(FormatValue(c.Format, c.Value), c.Expected);
+  for (const auto& format : {u"%"_s, u"text"_s, u"%d%d"_s, u"%s"_s, u"%q"_s})
+    EXPECT_THROW(FormatValue(format, 5), EVariableFormatException) << format.toStdString();
+}
+
+TEST(Variable, StoresPasswordsOnlyEncrypted) {
+  const auto variable = Variable(u"V"_s, btPassword);
+  variable->SetDefaultValue(u"secret"_s);
+  const auto stored = [&](const QString& name) {
+    return variable->GetClass().FindProperty(name)->IsStored(*variable);
+  };
+  EXPECT_FALSE(stored(u"DefaultValue"_s));
+  EXPECT_TRUE(stored(u"EncryptedValue"_s));
+  EXPECT_EQ(variable->GetEncryptedValue(),
+            TCryptoUtils::EncryptString(TCryptoAlgorithm::Blowfish, u"secret"_s));
+
+  const auto read = Variable(u"V"_s, btPassword);
+  read->SetEncryptedValue(variable->GetEncryptedValue());
+  EXPECT_EQ(read->GetDefaultValue(), u"secret"_s);
+
+  // What nobody can decrypt is written back, until there is another value.
+  const auto foreign = Variable(u"V"_s, btPassword);
+  EXPECT_THROW(foreign->SetEncryptedValue(u"!!"_s), ECryptoError);
+  EXPECT_EQ(foreign->GetEncryptedValue(), u"!!"_s);
+  foreign->SetDefaultValue(u"new"_s);
+  EXPECT_NE(foreign->GetEncryptedValue(), u"!!"_s);
+}
+
+TEST(Variable, MirrorsTheEnvironment) {
+  auto& environment = Platform::Environment();
+  QString error;
+  environment.Set(u"TARVO_TEST"_s, u"old"_s, error);
+  const auto variable = Variable(u"Tarvo_Test"_s);
+  variable->SetMakeEnv(true);
+  EXPECT_EQ(variable->GetAsString(), u"old"_s);
+  variable->SetAsVariant(u"TRUE"_s);
+  EXPECT_EQ(environment.Get(u"TARVO_TEST"_s), u"TRUE"_s);
+  EXPECT_EQ(variable->GetAsVariant(), TVariant(true));
+  variable->SetAsVariant(QString());
+  EXPECT_EQ(environment.Get(u"TARVO_TEST"_s), std::nullopt);
+  EXPECT_EQ(variable->GetAsVariant(), TVariant(QString()));
+  EXPECT_TRUE(MessageOf([&] {
+                variable->SetAsVariant(QString(200000, u'x'));
+              }).startsWith(u"Unable to set environment variable Tarvo_Test\r\n"));
+}
+
+}  // namespace
+}  // namespace Tarvo
