@@ -58,7 +58,8 @@ TEST(Variable, ConvertsWhatIsSetToItsType) {
   const auto number = Variable(u"N"_s, btInteger);
   number->SetAsVariant(7);
   const QString error = MessageOf([&] { number->SetAsString(u"abc"_s); });
-  EXPECT_TRUE(error.startsWith(u"Variable N Is of Type Integer\r\nFailed to set the value : ")) << error.toStdString();
+  EXPECT_TRUE(error.startsWith(u"Variable N Is of Type Integer\r\nFailed to set the value : "))
+      << error.toStdString();
   EXPECT_EQ(number->GetAsVariant(), TVariant(qint64(7)));
   number->SetVariableType(btString);
   EXPECT_EQ(number->GetAsString(), QString());  // types do not convert what is there
@@ -106,9 +107,9 @@ TEST(Variable, ShowsItsValueByTheFormatString) {
       {0.5, u"%g"_s, u"0.5"_s},
       {TDateTime{1.5}, u"yyyy hh"_s, u"1899 12"_s},
   };
-  for (const auto& c : cases) EXPECT_EQ(FormatValue(c.Format, c.Value), c.Expected);
+  for (const auto& c : cases) EXPECT_EQ(FormatValue(btString, c.Format, c.Value), c.Expected);
   for (const auto& format : {u"%"_s, u"text"_s, u"%d%d"_s, u"%s"_s, u"%q"_s})
-    EXPECT_THROW(FormatValue(format, 5), EVariableFormatException) << format.toStdString();
+    EXPECT_THROW(FormatValue(btInteger, format, 5), EVariableFormatException) << format.toStdString();
 }
 
 TEST(Variable, StoresPasswordsOnlyEncrypted) {

@@ -1,26 +1,33 @@
-// What the folder Variables needs of the expression language.
+// The expression language, as folders below it see it.
 #pragma once
 
 #include <memory>
 #include <vector>
 
-#include <QString>
+#include "Utils/Exceptions.h"
 
 namespace Tarvo {
 
 class IVariable;
 class TVariableNamespace;
 
+// A text has errors, or something that it refers to does. The message names all of them.
+class EInvalidExpressionException : public EException {
+ public:
+  using EException::EException;
+};
+
 // Expands texts in a namespace and its project. A service: the engine registers the one there is.
 class IExpressionExpander {
  public:
+  using TVariables = std::vector<std::shared_ptr<IVariable>>;
+
   virtual ~IExpressionExpander() = default;
 
-  virtual QString Expand(const TVariableNamespace& variableNamespace, const QString& text,
+  virtual QString Expand(TVariableNamespace& variableNamespace, const QString& text,
                          bool raiseExceptions) const = 0;
   // The variables that the text refers to. Their values are not read.
-  virtual std::vector<std::shared_ptr<IVariable>> FindReferences(const TVariableNamespace& variableNamespace,
-                                                                 const QString& text) const = 0;
+  virtual TVariables FindReferences(TVariableNamespace& variableNamespace, const QString& text) const = 0;
 };
 
 }  // namespace Tarvo

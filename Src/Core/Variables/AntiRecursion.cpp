@@ -7,25 +7,31 @@ namespace Tarvo {
 
 namespace {
 
-constexpr int DeepestValue = 250;  // far more than anybody writes, and safe for the stack of any thread
+constexpr int DeepestLevel = 250;  // far more than anybody writes
 
+thread_local int Level = 0;
 thread_local const TVariableAntiRecursion* Innermost = nullptr;
 
 }  // namespace
 
+TExpansionLevel::TExpansionLevel() {
+  if (Level == DeepestLevel)
+    throw EVariableRecursionException(u"Variable references are nested too deeply."_s);
+  ++Level;
+}
+
+TExpansionLevel::~TExpansionLevel() { --Level; }
+
 TVariableAntiRecursion::TVariableAntiRecursion(const IVariable& variable, QStringView message)
-    : FVariable(variable.GetActualVariable()), FOuter(Innermost), FDepth(FOuter ? FOuter->FDepth + 1 : 1) {
+    : FVariable(variable.GetActualVariable()), FOuter(Innermost) {
   if (IsMarked(variable)) throw EVariableRecursionException(message.toString() + variable.GetName());
-  if (FDepth > DeepestValue)
-    throw EVariableRecursionException(u"Too many variables refer to each other, one after the other : "_s +
-                                      variable.GetName());
   Innermost = this;
 }
 
 TVariableAntiRecursion::~TVariableAntiRecursion() { Innermost = FOuter; }
 
 bool TVariableAntiRecursion::IsMarked(const IVariable& variable) {
-  const IVariable* actual = &variable.GetActualVariable();
+  const IVariable* const actual = &variable.GetActualVariable();
   for (const auto* scope = Innermost; scope; scope = scope->FOuter)
     if (&scope->FVariable == actual) return true;
   return false;

@@ -4,6 +4,16 @@
 
 namespace Tarvo {
 
+// One level deeper on this thread, in values that need other values or in references within references.
+// Raises EVariableRecursionException where it gets too deep for any thread.
+class TExpansionLevel {
+ public:
+  TExpansionLevel();
+  ~TExpansionLevel();
+  TExpansionLevel(const TExpansionLevel&) = delete;
+  TExpansionLevel& operator=(const TExpansionLevel&) = delete;
+};
+
 // Marks a variable as being computed by this thread, as long as the object lives. So a value that leads back
 // to itself is caught wherever its way goes, be it through a file set that expands its own patterns.
 class TVariableAntiRecursion {
@@ -17,9 +27,9 @@ class TVariableAntiRecursion {
   static bool IsMarked(const IVariable& variable);
 
  private:
+  const TExpansionLevel FLevel;
   const IVariable& FVariable;
-  const TVariableAntiRecursion* FOuter;
-  int FDepth;
+  const TVariableAntiRecursion* const FOuter;
 };
 
 }  // namespace Tarvo

@@ -7,6 +7,7 @@
 
 #include "Utils/FormatSettings.h"
 #include "Utils/Text.h"
+#include "Utils/Variants.h"
 #include "Variables/Exceptions.h"
 
 namespace Tarvo {
@@ -136,8 +137,14 @@ TVariant CreateDefaultValue(const TVariant& value) {
   return value;
 }
 
-QString FormatValue(const QString& format, const TVariant& value) {
+QString FormatValue(TVariableType type, const QString& format, const TVariant& value) {
+  const bool hasFormat = TVariableTypes({TVariableType::btString, TVariableType::btInteger,
+                                         TVariableType::btDouble, TVariableType::btDateTime})
+                             .Contains(type);
+  if (format.isEmpty() || !hasFormat)
+    return value.IsEmptyOrNull() || !TVariantUtils::VarCanConvertToString(value) ? QString() : value.ToText();
   if (value.GetKind() == TVariant::TKind::DateTime) return FormatDateTime(format, value.ToDateTime());
+
   TPlaceholder placeholder;
   if (!ReadFormat(format, placeholder))
     throw EVariableFormatException(u"The format \""_s + format + u"\" has not exactly one placeholder"_s);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Utils/Types.h"
 #include "Utils/Variant.h"
 
 namespace Tarvo {
@@ -9,9 +10,9 @@ namespace Tarvo {
 // text.
 TVariant CreateDefaultValue(const TVariant& value);
 
-// The value as text by a format with one placeholder: %s, %d, %u, %x, %e, %f, %g, %n (with thousands
-// separators) or %m (money), each with optional width and precision ("%-8.3d"). A date takes a pattern of
-// FormatDateTime. Raises EVariableFormatException.
-QString FormatValue(const QString& format, const TVariant& value);
+// The value of a variable as text. Texts, numbers and dates follow the format, if there is one: a text with
+// the placeholder %s, %d, %u, %x, %e, %f, %g, %n (with thousands separators) or %m (money), which may have a
+// width and a precision ("%-8.3d"); for dates a pattern of FormatDateTime. Raises EVariableFormatException.
+QString FormatValue(TVariableType type, const QString& format, const TVariant& value);
 
 }  // namespace Tarvo

@@ -30,10 +30,6 @@ QString TextOf(const TVariant& value) {
   return value.ToText();
 }
 
-QString TextOrNothing(const TVariant& value) {
-  return TVariantUtils::VarCanConvertToString(value) ? TextOf(value) : QString();
-}
-
 // The Date object of a script engine.
 TDateTime ScriptDateToDateTime(IDispatch& date) {
   const auto part = [&](QStringView name) { return date.Invoke(name, {}).ToInteger(); };
@@ -76,7 +72,7 @@ TVariant ReadEnvironment(const QString& name) {
 }
 
 void WriteEnvironment(const QString& name, const TVariant& value) {
-  const QString text = TextOrNothing(value);
+  const QString text = FormatValue(TVariableType::btVariant, {}, value);
   QString error;
   if (text.isEmpty()) {
     Platform::Environment().Remove(name);
@@ -117,7 +113,7 @@ TVariant TCustomVariable::GetAsVariant() const {
 }
 
 QString TCustomVariable::GetAsString() const {
-  if (FIsMacro) return TextOrNothing(ReadMacro(*this));
+  if (FIsMacro) return FormatValue(GetVariableType(), {}, ReadMacro(*this));
   if (IsInEnvironment()) return Platform::Environment().Get(GetName()).value_or(QString());
   QString format;
   TVariant value;
@@ -126,17 +122,7 @@ QString TCustomVariable::GetAsString() const {
     format = state->FormatString;
     value = CurrentValue(*state);
   }
-  switch (GetVariableType()) {
-    case TVariableType::btString:
-    case TVariableType::btInteger:
-    case TVariableType::btDouble:
-    case TVariableType::btDateTime:
-      if (!format.isEmpty()) return FormatValue(format, value);
-      break;
-    default:
-      break;
-  }
-  return TextOrNothing(value);
+  return FormatValue(GetVariableType(), format, value);
 }
 
 TVariant TCustomVariable::Convert(const TVariant& value, const QString& name) const {
@@ -280,7 +266,7 @@ TVariant TVariableProxy::GetAsVariant() const {
 }
 
 QString TVariableProxy::GetAsString() const {
-  return GetIsMacro() ? TextOrNothing(ReadMacro(*this)) : FVariable->GetAsString();
+  return GetIsMacro() ? FormatValue(GetVariableType(), {}, ReadMacro(*this)) : FVariable->GetAsString();
 }
 
 std::shared_ptr<IVariable> TVariableProxy::Clone() const {

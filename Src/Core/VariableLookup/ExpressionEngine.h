@@ -1,0 +1,42 @@
+#pragma once
+
+#include "VariableLookup/Parser.h"
+
+namespace Tarvo {
+
+// How an expansion gives values.
+struct TExpansionMode {
+  bool Defaults = false;       // the default values of variables, not the current ones
+  bool MaskPasswords = false;  // asterisks for the values of password variables
+  TExpressionExpanderOptions Options;
+};
+
+// Expands texts for one caller: finds the references, reads what they refer to and puts it in their place.
+// The values of variables may hold references again.
+class TExpressionEngine {
+ public:
+  TExpressionEngine(TVariableNamespace& variableNamespace, IKQProject* project, const TExpansionMode& mode);
+  TExpressionEngine(const TExpressionEngine&) = delete;
+  TExpressionEngine& operator=(const TExpressionEngine&) = delete;
+
+  // A text with errors raises EInvalidExpressionException, or gives the best that can be made of it.
+  QString ExpandExpression(const QString& text, bool raiseExceptions);
+
+ private:
+  struct TExpansion {
+    QString Text;
+    QString Error;
+    std::shared_ptr<IDescriptor> Object;  // in place of the text: an object or member that was all of it
+  };
+
+  TExpansion TryExpand(const QString& text);
+  QString ValueOf(const TReference& reference);
+  QString ValueOf(const IVariable& variable, bool useDefault, bool expandValue);
+  TVariant ReadVariable(const IVariable& variable, bool useDefault);
+  void SetParameters(const TFunctionCall& call);
+
+  const TExpansionMode FMode;
+  const TVariableLookupResolver FResolver;
+};
+
+}  // namespace Tarvo

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <QString>
+
+namespace Tarvo {
+
+enum class TTokenKind {
+  tkText,
+  tkSingleQuote,
+  tkDoubleQuote,
+  tkPercent,
+  tkDollar,
+  tkOpenBracket,
+  tkCloseBracket,
+  tkOpenParenthesis,
+  tkCloseParenthesis,
+  tkDot,
+  tkComma,
+  tkExclamation,
+  tkEscape,
+  tkWhiteSpace,
+  tkLineEnd,
+  tkEOF
+};
+
+// A place in a text: looking ahead is reading on from its end.
+struct TToken {
+  TTokenKind Kind;
+  qsizetype Begin, End;
+};
+
+// Cuts a text that holds references into tokens. All characters without a meaning there are text.
+class TVariableLookupLexer {
+ public:
+  static TToken Read(QStringView text, qsizetype begin);
+  static QString ToDisplayString(QStringView text, const TToken& token);  // as error messages name it
+};
+
+}  // namespace Tarvo
