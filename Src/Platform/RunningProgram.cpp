@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <climits>
 #include <csignal>
 #include <cstdio>
 #include <mutex>
@@ -163,7 +164,7 @@ TRunningProgram::TWaitResult TRunningProgram::Wait(const std::stop_token& stop,
   int count = 0;
   do {
     const auto left = std::chrono::ceil<std::chrono::milliseconds>(end - std::chrono::steady_clock::now());
-    count = poll(events, std::size(events), timeOut ? int(std::max<qint64>(left.count(), 0)) : -1);
+    count = poll(events, std::size(events), timeOut ? int(std::clamp<qint64>(left.count(), 0, INT_MAX)) : -1);
   } while (count < 0 && errno == EINTR);
 
   if (events[0].revents == 0) return count > 0 ? TWaitResult::Stopped : TWaitResult::TimedOut;
