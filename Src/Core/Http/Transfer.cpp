@@ -1,0 +1,235 @@
+#include "Http/Transfer.h"
+
+#include <algorithm>
+
+#include "Utils/Encodings.h"
+#include "Utils/Text.h"
+
+namespace Tarvo::Http {
+
+namespace {
+
+using namespace std::chrono_literals;
+
+struct TErrorCode {
+  long Result;
+  quint32 Code;
+};
+
+constexpr TErrorCode TransferErrors[] = {
+    {CURLE_UNSUPPORTED_PROTOCOL, ClientError::InvalidServerResponse},  // the answer is no HTTP
+    {CURLE_URL_MALFORMAT, ClientError::InvalidUrl},
+    {CURLE_COULDNT_RESOLVE_PROXY, ClientError::NameNotResolved},
+    {CURLE_COULDNT_RESOLVE_HOST, ClientError::NameNotResolved},
+    {CURLE_COULDNT_CONNECT, ClientError::CannotConnect},
+    {CURLE_PROXY, ClientError::CannotConnect},
+    {CURLE_OPERATION_TIMEDOUT, ClientError::Timeout},
+    {CURLE_WEIRD_SERVER_REPLY, ClientError::InvalidServerResponse},
+    {CURLE_HTTP2, ClientError::InvalidServerResponse},
+    {CURLE_HTTP2_STREAM, ClientError::ConnectionError},
+    {CURLE_GOT_NOTHING, ClientError::ConnectionError},
+    {CURLE_PARTIAL_FILE, ClientError::ConnectionError},
+    {CURLE_SEND_ERROR, ClientError::ConnectionError},
+    {CURLE_RECV_ERROR, ClientError::ConnectionError},
+    {CURLE_LOGIN_DENIED, ClientError::LoginFailure},
+    {CURLE_AUTH_ERROR, ClientError::LoginFailure},
+    {CURLE_SSL_CONNECT_ERROR, ClientError::SecureChannelError},
+    {CURLE_SSL_CIPHER, ClientError::SecureChannelError},
+    {CURLE_SSL_CERTPROBLEM, ClientError::ClientCertificateNeeded},
+    {CURLE_SSL_INVALIDCERTSTATUS, ClientError::RevocationCheckFailed},
+};
+
+// Why OpenSSL rejected a certificate.
+constexpr TErrorCode CertificateErrors[] = {
+    {0, ClientError::CertificateNameInvalid},        // it did not: libcurl compares the name
+    {2, ClientError::CertificateAuthorityInvalid},   // X509_V_ERR_UNABLE_TO_GET_ISSUER_CERT
+    {9, ClientError::CertificateDateInvalid},        // X509_V_ERR_CERT_NOT_YET_VALID
+    {10, ClientError::CertificateDateInvalid},       // X509_V_ERR_CERT_HAS_EXPIRED
+    {18, ClientError::CertificateAuthorityInvalid},  // X509_V_ERR_DEPTH_ZERO_SELF_SIGNED_CERT
+    {19, ClientError::CertificateAuthorityInvalid},  // X509_V_ERR_SELF_SIGNED_CERT_IN_CHAIN
+    {20, ClientError::CertificateAuthorityInvalid},  // X509_V_ERR_UNABLE_TO_GET_ISSUER_CERT_LOCALLY
+    {21, ClientError::CertificateAuthorityInvalid},  // X509_V_ERR_UNABLE_TO_VERIFY_LEAF_SIGNATURE
+    {23, ClientError::CertificateRevoked},           // X509_V_ERR_CERT_REVOKED
+    {26, ClientError::CertificateWrongUsage},        // X509_V_ERR_INVALID_PURPOSE
+};
+
+quint32 FindCode(std::span<const TErrorCode> codes, long result, quint32 other) {
+  const auto found = std::ranges::find(codes, result, &TErrorCode::Result);
+  return found == codes.end() ? other : found->Code;
+}
+
+void CheckConnections(CURLMcode result) {
+  if (result != CURLM_OK) throw EHttpClientException(ClientError::InternalError);
+}
+
+void CheckToken(const ICancellationToken* token) {
+  const TWaitResult result = token ? token->WaitFor(0) : TWaitResult::TimeOut;
+  if (result == TWaitResult::Signaled)
+    throw EHttpClientException(u"Request cancelled"_s, ClientError::OperationCancelled);
+  if (result == TWaitResult::Error) throw EHttpClientException(ClientError::IncorrectHandleType);
+}
+
+// While it lives, the connections work for the transfer. Taking an unfinished one away ends its connection.
+class TRunning {
+ public:
+  TRunning(CURLM* connections, CURL* transfer) : FConnections(connections), FTransfer(transfer) {
+    CheckConnections(curl_multi_add_handle(connections, transfer));
+  }
+  ~TRunning() { curl_multi_remove_handle(FConnections, FTransfer); }
+
+ private:
+  CURLM* FConnections;
+  CURL* FTransfer;
+};
+
+}  // namespace
+
+TTransfer::TTransfer()
+    : FHandle(curl_easy_init(), curl_easy_cleanup), FHeaders(nullptr, curl_slist_free_all) {
+  Set(CURLOPT_ERRORBUFFER, FMessage.data());
+  Set(CURLOPT_NOSIGNAL, 1L);
+  Set(CURLOPT_QUICK_EXIT, 1L);  // a name that takes long to resolve does not hold up a cancelled transfer
+  Set(CURLOPT_BUFFERSIZE, 128L * 1024);
+  Set(CURLOPT_READFUNCTION, ReadBody);
+  Set(CURLOPT_READDATA, this);
+  Set(CURLOPT_SEEKFUNCTION, SeekBody);
+  Set(CURLOPT_SEEKDATA, this);
+  Set(CURLOPT_WRITEFUNCTION, WriteContent);
+  Set(CURLOPT_WRITEDATA, this);
+}
+
+void TTransfer::AddHeader(const QString& name, const QString& value) {
+  const QString line = name + u": "_s + value;
+  if (std::ranges::any_of(line, [](QChar c) { return c == u'\r' || c == u'\n' || c.isNull(); }))
+    throw EHttpClientException(ClientError::InvalidHeader);
+  FHeaders.reset(curl_slist_append(FHeaders.release(), line.toUtf8()));
+}
+
+void TTransfer::RemoveHeader(const QString& name) {
+  FHeaders.reset(curl_slist_append(FHeaders.release(), name.toLatin1() + ':'));
+}
+
+void TTransfer::SetBody(QIODevice* body) {
+  FBody = body;
+  FBodySize = body ? body->size() : 0;
+  Set(CURLOPT_POST, 1L);
+  Set(CURLOPT_POSTFIELDSIZE_LARGE, FBodySize);
+}
+
+void TTransfer::Run(CURLM* connections, const TTransferLimits& limits) {
+  Set(CURLOPT_HTTPHEADER, FHeaders.get());
+  CheckToken(limits.Token);
+  const TRunning running(connections, FHandle.get());
+  for (int active = 1;;) {
+    CheckConnections(curl_multi_perform(connections, &active));
+    if (active == 0) break;
+    Wait(connections, limits);
+  }
+  if (FError) std::rethrow_exception(FError);
+  int others = 0;
+  const CURLMsg* message = curl_multi_info_read(connections, &others);
+  Assert(message != nullptr, "libcurl has lost a transfer");
+  if (message->data.result != CURLE_OK && GetStatus() != 407) Check(message->data.result);
+}
+
+void TTransfer::Wait(CURLM* connections, const TTransferLimits& limits) {
+  const TClock::time_point now = TClock::now(), sendDeadline = GetSendDeadline(limits.SendTimeout);
+  if (now >= limits.Deadline) throw EHttpClientException(ClientError::Timeout, u"Timed out"_s);
+  if (now >= sendDeadline) throw EHttpClientException(ClientError::Timeout);
+  const TClock::duration left = std::min<TClock::duration>(std::min(limits.Deadline, sendDeadline) - now, 1h);
+  const int milliseconds = int(std::chrono::ceil<std::chrono::milliseconds>(left).count());
+  curl_waitfd cancelled{limits.Token ? limits.Token->GetHandle() : -1, CURL_WAIT_POLLIN, 0};
+  CheckConnections(curl_multi_poll(connections, &cancelled, limits.Token ? 1 : 0, milliseconds, nullptr));
+  CheckToken(limits.Token);
+}
+
+// Counts from the last time that the server took something of the body.
+TTransfer::TClock::time_point TTransfer::GetSendDeadline(TClock::duration timeOut) {
+  curl_off_t sent = 0, connected = 0;
+  curl_easy_getinfo(FHandle.get(), CURLINFO_SIZE_UPLOAD_T, &sent);
+  curl_easy_getinfo(FHandle.get(), CURLINFO_PRETRANSFER_TIME_T, &connected);
+  const bool isSending = connected > 0 && sent < FBodySize && GetStatus() == 0;
+  if (!isSending || timeOut == 0s) return TClock::time_point::max();
+  if (sent != FSent) {
+    FSent = sent;
+    FLastSent = TClock::now();
+  }
+  return FLastSent + timeOut;
+}
+
+int TTransfer::GetStatus() const {
+  return int(IsRefusedByProxy() ? GetInfo(CURLINFO_HTTP_CONNECTCODE) : GetInfo(CURLINFO_RESPONSE_CODE));
+}
+
+TNameValues TTransfer::GetHeaders() const {
+  TNameValues headers;
+  const curl_header* header = nullptr;
+  while ((header = curl_easy_nextheader(FHandle.get(), CURLH_HEADER, -1, const_cast<curl_header*>(header))))
+    headers.push_back({QString::fromLatin1(header->name), DecodeText(header->value).Text});
+  return headers;
+}
+
+QByteArray TTransfer::GetHeader(const char* name) const {
+  curl_header* header = nullptr;
+  return curl_easy_header(FHandle.get(), name, 0, CURLH_HEADER, -1, &header) == CURLHE_OK ? header->value
+                                                                                          : "";
+}
+
+long TTransfer::GetInfo(CURLINFO info) const {
+  long value = 0;
+  curl_easy_getinfo(FHandle.get(), info, &value);
+  return value;
+}
+
+// A proxy that opens no tunnel to the server answers in its place.
+bool TTransfer::IsRefusedByProxy() const {
+  const long status = GetInfo(CURLINFO_HTTP_CONNECTCODE);
+  return status != 0 && status / 100 != 2;
+}
+
+void TTransfer::Check(CURLcode result) const {
+  if (result != CURLE_OK) throw EHttpClientException(GetErrorCode(result));
+}
+
+quint32 TTransfer::GetErrorCode(CURLcode result) const {
+  if (IsRefusedByProxy()) return ClientError::CannotConnect;
+  const QByteArrayView message(FMessage.data());  // where libcurl has one code for different errors
+  if (message.contains("chunked-encoding")) return ClientError::InvalidServerResponse;
+  if (message.contains("revocation reason")) return ClientError::CertificateRevoked;
+  if (result == CURLE_PEER_FAILED_VERIFICATION)
+    return FindCode(CertificateErrors, GetInfo(CURLINFO_SSL_VERIFYRESULT), ClientError::SecureFailure);
+  return FindCode(TransferErrors, result, ClientError::InternalError);
+}
+
+// No exception may pass through libcurl: each is kept until the transfer has ended.
+
+size_t TTransfer::ReadBody(char* buffer, size_t size, size_t count, void* transfer) {
+  auto& self = *static_cast<TTransfer*>(transfer);
+  if (!self.FBody) return 0;
+  try {
+    const qint64 got = self.FBody->read(buffer, qint64(size * count));
+    if (got > 0 || self.FBody->pos() >= self.FBodySize) return size_t(std::max<qint64>(got, 0));
+    throw EException(Format(u"Stream read error. %s", self.FBody->errorString()));
+  } catch (...) {
+    self.FError = std::current_exception();
+    return CURL_READFUNC_ABORT;
+  }
+}
+
+int TTransfer::SeekBody(void* transfer, curl_off_t offset, int) {  // always counts from the beginning
+  QIODevice* body = static_cast<TTransfer*>(transfer)->FBody;
+  return !body || body->seek(offset) ? CURL_SEEKFUNC_OK : CURL_SEEKFUNC_FAIL;
+}
+
+size_t TTransfer::WriteContent(char* data, size_t size, size_t count, void* transfer) {
+  auto& self = *static_cast<TTransfer*>(transfer);
+  try {
+    self.FOnContent(data, qsizetype(size * count));
+    return size * count;
+  } catch (...) {
+    self.FError = std::current_exception();
+    return CURL_WRITEFUNC_ERROR;
+  }
+}
+
+}  // namespace Tarvo::Http
