@@ -1,0 +1,52 @@
+#include "Yaml/BlockScalar.h"
+
+#include <algorithm>
+
+#include "Utils/Text.h"
+#include "Yaml/Characters.h"
+#include "Yaml/Quoting.h"
+
+namespace Tarvo::Yaml {
+
+namespace {
+
+bool IsIndented(const QString& line) { return !line.isEmpty() && IsBlank(line[0].unicode()); }
+
+// A reader joins two lines of a folded text unless one more line stands empty between them.
+TStringList Fold(const TStringList& lines) {
+  TStringList folded;
+  const QString* previous = nullptr;  // the last line with text
+  for (const QString& line : lines) {
+    if (!line.isEmpty()) {
+      if (previous && !IsIndented(*previous) && !IsIndented(line)) folded.emplace_back();
+      previous = &line;
+    }
+    folded.push_back(line);
+  }
+  return folded;
+}
+
+}  // namespace
+
+bool CanBeBlockScalar(const QString& text) {
+  const auto isBreak = [](QChar c) { return IsLineBreak(c.unicode()); };
+  return std::ranges::any_of(text, isBreak) && !std::ranges::all_of(text, isBreak) &&
+         std::ranges::all_of(text, [&](QChar c) { return isBreak(c) || c == u'\t' || IsPrintable(c); });
+}
+
+TBlockScalar MakeBlockScalar(const QString& text, const TYAMLEmitOptions& options) {
+  const bool isFolded = options.GetBlockScalarStyle() == TYAMLBlockScalarStyle::bssFolded;
+  TBlockScalar result{.Header = isFolded ? u">"_s : u"|"_s, .Indent = options.GetIndentSize(), .Lines = {}};
+  const TStringList lines = TStringList::FromText(text);
+  const auto first = std::ranges::find_if(lines, [](const QString& line) { return !line.isEmpty(); });
+  if (first->startsWith(u' ')) {  // a reader cannot tell its blanks from the indentation
+    result.Indent = std::min(result.Indent, 9);
+    result.Header += QString::number(result.Indent);
+  }
+  if (options.GetBlockChompingIndicator() == TYAMLBlockChompingIndicator::bciStrip) result.Header += u'-';
+  if (options.GetBlockChompingIndicator() == TYAMLBlockChompingIndicator::bciKeep) result.Header += u'+';
+  result.Lines = isFolded ? Fold(lines) : lines;
+  return result;
+}
+
+}  // namespace Tarvo::Yaml

@@ -1,0 +1,236 @@
+#include "Yaml/Collections.h"
+
+#include "Utils/Exceptions.h"
+#include "Utils/TypeConversions.h"
+#include "Yaml/Path.h"
+
+namespace Tarvo::Yaml {
+
+namespace {
+
+constexpr TDateTime MinimumDateTime{-693593};  // 0001-01-01
+
+// Up to this size a search from the first key is faster than a table.
+constexpr size_t SmallMapping = 12;
+
+template <class T>
+const std::shared_ptr<T>& NotNull(const std::shared_ptr<T>& value, const char* message) {
+  if (!value) throw EArgumentException(QString::fromLatin1(message));
+  return value;
+}
+
+}  // namespace
+
+std::shared_ptr<TYAMLSequence> TYAMLCollection::Query(const QString& path) {
+  return TYAMLPathProcessor::Query(shared_from_this(), path);
+}
+
+bool TYAMLCollection::QuerySingle(const QString& path, std::shared_ptr<TYAMLValue>& value) {
+  return TYAMLPathProcessor::QuerySingle(shared_from_this(), path, value);
+}
+
+const std::shared_ptr<TYAMLValue>& TYAMLSequence::At(qsizetype index) const {
+  if (index < 0 || index >= GetCount()) throw EArgumentException(Format(u"Index > %d", GetCount()));
+  return FItems[size_t(index)];
+}
+
+std::shared_ptr<TYAMLValue> TYAMLSequence::GetItem(qsizetype index) {
+  if (index >= 0 && index < GetCount()) return FItems[size_t(index)];
+  return std::make_shared<TYAMLValue>(shared_from_this(), TYAMLValueType::vtNull, QString());
+}
+
+std::shared_ptr<TYAMLValue> TYAMLSequence::GetValue(QStringView) {
+  throw EException(u"Cannot access Values on sequence type. Use Nodes[index] instead."_s);
+}
+
+void TYAMLSequence::Clear() {
+  FItems.clear();
+  ClearComments();
+}
+
+void TYAMLSequence::Replace(qsizetype index, const std::shared_ptr<TYAMLValue>& value) {
+  At(index);
+  FItems[size_t(index)] = NotNull(value, "cannot add nil to sequence");
+}
+
+void TYAMLSequence::Replace(qsizetype index, const TYAMLScalar& value) {
+  Replace(index, std::make_shared<TYAMLValue>(shared_from_this(), value));
+}
+
+void TYAMLSequence::SetArray(qsizetype index, const std::shared_ptr<TYAMLSequence>& value) {
+  Replace(index, value);
+}
+
+void TYAMLSequence::SetObject(qsizetype index, const std::shared_ptr<TYAMLMapping>& value) {
+  Replace(index, value);
+}
+
+void TYAMLSequence::AddValue(const std::shared_ptr<TYAMLValue>& value) {
+  FItems.push_back(NotNull(value, "cannot add nil to sequence"));
+}
+
+std::shared_ptr<TYAMLValue> TYAMLSequence::AddValue(const TYAMLScalar& value, const TYAMLTag& tag) {
+  const auto item = std::make_shared<TYAMLValue>(shared_from_this(), value, tag);
+  AddValue(item);
+  return item;
+}
+
+template <class T>
+std::shared_ptr<T> TYAMLSequence::Add(const TYAMLTag& tag) {
+  const auto item = std::make_shared<T>(shared_from_this(), tag);
+  AddValue(item);
+  return item;
+}
+
+std::shared_ptr<TYAMLMapping> TYAMLSequence::AddMapping(const TYAMLTag& tag) {
+  return Add<TYAMLMapping>(tag);
+}
+std::shared_ptr<TYAMLSequence> TYAMLSequence::AddSequence(const TYAMLTag& tag) {
+  return Add<TYAMLSequence>(tag);
+}
+std::shared_ptr<TYAMLSet> TYAMLSequence::AddSet(const TYAMLTag& tag) { return Add<TYAMLSet>(tag); }
+
+void TYAMLSet::AddValue(const std::shared_ptr<TYAMLValue>& value) {
+  if (value && FValues.insert(value->AsString()).second) TYAMLSequence::AddValue(value);
+}
+
+void TYAMLSet::Clear() {
+  TYAMLSequence::Clear();
+  FValues.clear();
+}
+
+qsizetype TYAMLMapping::Find(QStringView key) const {
+  if (FPositions.empty()) {
+    const auto found =
+        std::ranges::find(FPairs, key, [](const TPair& pair) { return QStringView(pair.Key); });
+    return found == FPairs.end() ? -1 : found - FPairs.begin();
+  }
+  const auto found = FPositions.find(key);
+  return found == FPositions.end() ? -1 : found->second;
+}
+
+const QString& TYAMLMapping::GetKey(qsizetype index) const {
+  if (index < 0 || index >= GetCount()) throw EArgumentException(u"Argument out of range"_s);
+  return FPairs[size_t(index)].Key;
+}
+
+std::shared_ptr<TYAMLValue> TYAMLMapping::GetNodes(qsizetype) {
+  throw EException(u"Cannot access Nodes on mapping type. Use Values[\"key\"] instead."_s);
+}
+
+std::shared_ptr<TYAMLValue> TYAMLMapping::GetValue(QStringView key) {
+  const qsizetype position = Find(key);
+  if (position >= 0) return FPairs[size_t(position)].Value;
+  return std::make_shared<TYAMLValue>(shared_from_this(), TYAMLValueType::vtNull, QString());
+}
+
+bool TYAMLMapping::TryGetValue(QStringView key, std::shared_ptr<TYAMLValue>& value) {
+  const qsizetype position = Find(key);
+  value = position < 0 ? std::make_shared<TYAMLValue>() : FPairs[size_t(position)].Value;
+  return position >= 0;
+}
+
+void TYAMLMapping::Clear() {
+  FPositions.clear();
+  FPairs.clear();
+  ClearComments();
+  SetComment({});
+}
+
+void TYAMLMapping::AddOrSetValue(const QString& key, const std::shared_ptr<TYAMLValue>& value) {
+  NotNull(value, "cannot add nil to mapping");
+  const qsizetype position = Find(key);
+  if (position >= 0) {
+    FPairs[size_t(position)].Value = value;
+    return;
+  }
+  FPairs.push_back({key, value});
+  if (FPairs.size() < SmallMapping) return;
+  for (size_t i = FPositions.size(); i < FPairs.size(); ++i) FPositions.emplace(FPairs[i].Key, i);
+}
+
+std::shared_ptr<TYAMLValue> TYAMLMapping::Get(const QString& key, const TYAMLScalar& byDefault) {
+  if (!ContainsKey(key)) Set(key, byDefault);
+  return GetValue(key);
+}
+
+void TYAMLMapping::Set(const QString& key, const TYAMLScalar& value, const TYAMLTag& tag) {
+  AddOrSetValue(key, std::make_shared<TYAMLValue>(shared_from_this(), value, tag));
+}
+
+TDateTime TYAMLMapping::GetObjectDateTime(const QString& key) {
+  return Get(key, MinimumDateTime)->AsLocalDateTime();
+}
+
+TDateTime TYAMLMapping::GetObjectUtcDateTime(const QString& key) {
+  return Get(key, {MinimumDateTime, true})->AsUTCDateTime();
+}
+
+std::shared_ptr<TYAMLSequence> TYAMLMapping::GetArray(const QString& key) {
+  return ContainsKey(key) ? GetValue(key)->AsSequence() : AddOrSetSequence(key);
+}
+
+std::shared_ptr<TYAMLMapping> TYAMLMapping::GetObj(const QString& key) {
+  return ContainsKey(key) ? GetValue(key)->AsMapping() : AddOrSetMapping(key);
+}
+
+void TYAMLMapping::SetObjectDateTime(const QString& key, TDateTime value) {
+  Set(key, value, u"!!timestamp"_s);
+}
+
+void TYAMLMapping::SetObjectUtcDateTime(const QString& key, TDateTime value) {
+  Set(key, {value, true}, u"!!timestamp"_s);
+}
+
+void TYAMLMapping::SetArray(const QString& key, const std::shared_ptr<TYAMLSequence>& value) {
+  AddOrSetValue(key, value);
+}
+
+void TYAMLMapping::SetObject(const QString& key, const std::shared_ptr<TYAMLMapping>& value) {
+  AddOrSetValue(key, value);
+}
+
+std::shared_ptr<TYAMLValue> TYAMLMapping::AddOrSetValue(const QString& key, const TYAMLScalar& value,
+                                                        const TYAMLTag& tag) {
+  const bool isNull = value.Type == TYAMLValueType::vtString && value.Text.isEmpty();
+  const auto item = std::make_shared<TYAMLValue>(
+      shared_from_this(), isNull ? TYAMLValueType::vtNull : value.Type, value.Text, tag);
+  AddOrSetValue(key, item);
+  return item;
+}
+
+template <class T>
+std::shared_ptr<T> TYAMLMapping::Add(const QString& key, const TYAMLTag& tag) {
+  const auto value = std::make_shared<T>(shared_from_this(), tag);
+  AddOrSetValue(key, value);
+  return value;
+}
+
+std::shared_ptr<TYAMLSequence> TYAMLMapping::AddOrSetSequence(const QString& key, const TYAMLTag& tag) {
+  return Add<TYAMLSequence>(key, tag);
+}
+
+std::shared_ptr<TYAMLMapping> TYAMLMapping::AddOrSetMapping(const QString& key, const TYAMLTag& tag) {
+  return Add<TYAMLMapping>(key, tag);
+}
+
+std::shared_ptr<TYAMLSet> TYAMLMapping::AddOrSetSet(const QString& key, const TYAMLTag& tag) {
+  return Add<TYAMLSet>(key, tag);
+}
+
+void TYAMLMapping::MergeMapping(const TYAMLMapping& other) {
+  for (const auto& [key, value] : other.FPairs) {
+    if (ContainsKey(key)) continue;
+    if (value->IsCollection() || value->IsTimeStamp()) {
+      AddOrSetValue(key, value);
+      continue;
+    }
+    QString text = value->GetRawValue();
+    if (value->IsBoolean()) text = BooleanToString(value->AsBoolean());
+    if (const QString digits = PortableInteger(text); value->IsInteger() && !digits.isEmpty()) text = digits;
+    AddOrSetValue(key, std::make_shared<TYAMLValue>(shared_from_this(), value->GetValueType(), text,
+                                                    value->GetTagInfo()));
+  }
+}
+
+}  // namespace Tarvo::Yaml

@@ -1,0 +1,31 @@
+// The lines "%YAML" and "%TAG" before a document.
+#pragma once
+
+#include <vector>
+
+#include "Yaml/Document.h"
+#include "Yaml/Lexer.h"
+
+namespace Tarvo::Yaml {
+
+class TYAMLDirectives {
+ public:
+  TYAMLDirectives();
+
+  void Process(const TYAMLToken& directive);  // ignores those that it does not know
+  const TYAMLVersionDirective& GetVersion() const { return FVersion; }
+  const std::vector<TYAMLTagDirective>& GetTagDirectives() const { return FTagDirectives; }
+
+  // What a tag of the document means.
+  TYAMLTagInfoPtr ResolveTag(const QString& tag) const;
+
+ private:
+  void ParseYAMLDirective(const TYAMLToken& directive, const QString& arguments);
+  void ParseTAGDirective(const TYAMLToken& directive, const QString& arguments);
+
+  TYAMLVersionDirective FVersion = TYAMLVersionDirective::YAML_1_2();
+  bool FHasVersion = false;
+  std::vector<TYAMLTagDirective> FTagDirectives;
+};
+
+}  // namespace Tarvo::Yaml

@@ -1,0 +1,101 @@
+#include "Yaml/InputReader.h"
+
+#include <QFile>
+
+#include "Utils/Encodings.h"
+#include "Utils/Exceptions.h"
+#include "Utils/Streams.h"
+#include "Utils/Text.h"
+
+namespace Tarvo::Yaml {
+
+namespace {
+
+constexpr qsizetype BlockSize = 8192;
+
+std::unique_ptr<QIODevice> OpenFile(const QString& fileName) {
+  auto file = std::make_unique<QFile>(fileName);
+  OpenForReading(*file);
+  return file;
+}
+
+}  // namespace
+
+char16_t IInputReader::Peek(qsizetype count) {
+  while (FEnd - FNext <= count)
+    if (!ReadMore()) return u'\0';
+  return FNext[count];
+}
+
+char16_t IInputReader::Skip(qsizetype count) {
+  if (count < 0) throw EArgumentException(u"Input reader cannot read backwards"_s);
+  char16_t last = u'\0';
+  for (; count > 0 && !IsAtEnd(); --count) last = Read();
+  return last;
+}
+
+void IInputReader::SavePosition() { FSaved = TPlace{NextPosition(), FLine, FLineStart}; }
+
+void IInputReader::RestorePosition() {
+  if (!FSaved) throw EException(u"No saved position"_s);
+  FNext = Begin() + (FSaved->Position - FTextPosition);
+  FLine = FSaved->Line;
+  FLineStart = FSaved->LineStart;
+  FSaved.reset();
+}
+
+// Drops what nobody can ask for any more: all before the character that precedes the current or saved one.
+bool IInputReader::ReadMore() {
+  const QString block = ReadBlock();
+  if (block.isEmpty()) return false;
+  const qsizetype needed = FSaved ? FSaved->Position : NextPosition();
+  const qsizetype dropped = std::max<qsizetype>(0, needed - FTextPosition - 1);
+  const qsizetype next = FNext - Begin() - dropped;
+  FTextPosition += dropped;
+  SetText(FText.mid(dropped) + block, next);
+  return true;
+}
+
+void IInputReader::SetText(const QString& text, qsizetype next) {
+  FText = text;
+  FNext = Begin() + next;
+  FEnd = Begin() + FText.size();
+}
+
+void IInputReader::EndLine(char16_t lineBreak) {
+  if (lineBreak == u'\r' && Current() == u'\n') {
+    ++FLineStart;  // CR LF stand in one column
+  } else {
+    ++FLine;
+    FLineStart = NextPosition();
+  }
+}
+
+TStreamInputReader::TStreamInputReader(QIODevice& stream) : IInputReader({}), FStream(stream) { ReadMore(); }
+
+TStreamInputReader::TStreamInputReader(std::unique_ptr<QIODevice> stream)
+    : IInputReader({}), FOwnedStream(std::move(stream)), FStream(*FOwnedStream) {
+  ReadMore();
+}
+
+void TStreamInputReader::SavePosition() {
+  if (HasSavedPosition()) throw EException(u"Nested save detected - not supported"_s);
+  IInputReader::SavePosition();
+}
+
+QString TStreamInputReader::ReadBlock() {
+  for (;;) {
+    QByteArray bytes = ReadPiece(FStream, BlockSize);
+    if (!FDecoder.isValid()) {
+      const auto encoding = QStringConverter::encodingForData(bytes);
+      FDecoder = QStringDecoder(encoding.value_or(QStringConverter::Utf8));
+    }
+    if (bytes.isEmpty()) return {};
+    const QString text = FDecoder(bytes);
+    if (!text.isEmpty()) return text;  // else the piece ended inside its only character
+  }
+}
+
+TFileInputReader::TFileInputReader(const QString& fileName) : TStreamInputReader(OpenFile(fileName)) {}
+
+}  // namespace Tarvo::Yaml

@@ -1,0 +1,14 @@
+// What protects the library from documents that would exhaust the machine.
+#pragma once
+
+#include <QString>
+
+namespace Tarvo::Yaml {
+
+constexpr int MaxDepth = 1000;              // of collections, tags, aliases and filters inside each other
+constexpr int MaxIndentLevels = 100;        // of lines, the first one included
+constexpr int MaxAliasedValues = 10000000;  // that a writer writes again because of aliases
+
+inline const QString MaxDepthMessage = QStringLiteral("Maximum nesting depth exceeded");
+
+}  // namespace Tarvo::Yaml

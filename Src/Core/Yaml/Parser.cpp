@@ -1,0 +1,429 @@
+#include "Yaml/Parser.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "Yaml/Errors.h"
+#include "Yaml/Limits.h"
+#include "Yaml/PlainScalars.h"
+
+namespace Tarvo::Yaml {
+
+using enum TYAMLTokenKind;
+
+namespace {
+
+const QString ComplexKeyMessage = u"complex keys in non flow format are not currently supported"_s;
+
+std::shared_ptr<TYAMLValue> MakeNull(const std::shared_ptr<TYAMLValue>& parent, const TYAMLTag& tag = {}) {
+  return std::make_shared<TYAMLValue>(parent, TYAMLValueType::vtNull, QString(), tag);
+}
+
+// What "!!set" makes of a collection: its keys, or its items as texts.
+std::shared_ptr<TYAMLSet> ToSet(TYAMLValue& value, const TYAMLTag& tag) {
+  if (value.IsSet()) return value.AsSet();
+  const auto set = std::make_shared<TYAMLSet>(value.GetParent(), tag);
+  set->SetComments(value.AsCollection()->GetComments());
+  if (value.IsMapping())
+    for (const auto& pair : value.AsMapping()->GetPairs()) set->AddValue(pair.Key);
+  else
+    for (const auto& item : value.AsSequence()->GetItems()) set->AddValue(item->ToString());
+  return set;
+}
+
+}  // namespace
+
+// One level more, for as long as it exists.
+class TYAMLParser::TNesting {
+ public:
+  explicit TNesting(TYAMLParser& parser) : FParser(parser) { parser.ReachDepth(++parser.FDepth); }
+  ~TNesting() { --FParser.FDepth; }
+
+ private:
+  TYAMLParser& FParser;
+};
+
+// A collection outside brackets, which begins with this token.
+class TYAMLParser::TBlock {
+ public:
+  TBlock(TYAMLParser& parser, const TYAMLToken& first) : FNesting(parser), FLexer(parser.FLexer) {
+    FLexer.PushIndentLevel(first);
+  }
+  ~TBlock() { FLexer.PopIndentLevel(); }
+
+ private:
+  TNesting FNesting;
+  TYAMLLexer& FLexer;
+};
+
+void TYAMLParser::Fail(const QString& message) const {
+  throw EYAMLParseException(message, FToken.Line, FToken.Column);
+}
+
+void TYAMLParser::FailUnexpected() const {
+  Fail(u"Unexpected token in value context : "_s + TokenName(FToken.Kind));
+}
+
+void TYAMLParser::ExpectToken(TYAMLTokenKind kind) {
+  if (FToken.Kind != kind) Fail(Format(u"Expected %s but got %s", TokenName(kind), TokenName(FToken.Kind)));
+  NextToken();
+}
+
+bool TYAMLParser::IsAtText() const { return FToken.Kind == Value || FToken.Kind == QuotedString; }
+
+bool TYAMLParser::IsAtEndOfDocument() const {
+  return FToken.Kind == EndOfInput || FToken.Kind == DocStart || FToken.Kind == DocEnd;
+}
+
+bool TYAMLParser::IsAt(TYAMLTokenKind kind, int column) const {
+  return FToken.Kind == kind && FToken.IndentLevel == column;
+}
+
+bool TYAMLParser::IsAtEntry(int column) const {
+  return FToken.IndentLevel == column && (FToken.IsKey || FToken.Kind == SetItem);
+}
+
+void TYAMLParser::ReachDepth(int depth) {
+  if (depth > MaxDepth) Fail(MaxDepthMessage);
+  FDeepest = std::max(FDeepest, depth);
+}
+
+std::shared_ptr<TYAMLDocument> TYAMLParser::Parse() {
+  try {
+    NextToken();
+    ReadDirectives();
+    if (FToken.Kind == DocStart) NextToken();
+    return ParseDocument();
+  } catch (const EYAMLParseException&) {
+    throw;
+  } catch (const EException&) {
+    Fail(u"Unexpected parsing error"_s);
+  }
+}
+
+std::vector<std::shared_ptr<TYAMLDocument>> TYAMLParser::ParseAll() {
+  std::vector<std::shared_ptr<TYAMLDocument>> documents;
+  try {
+    NextToken();
+    for (;;) {
+      FAnchors.clear();
+      FDirectives = {};
+      ReadDirectives();
+      if (FToken.Kind == EndOfInput) break;
+      const bool hasMark = FToken.Kind == DocStart;
+      if (hasMark) NextToken();
+      if (hasMark || !IsAtEndOfDocument()) documents.push_back(ParseDocument());
+      if (FToken.Kind == DocEnd) NextToken();
+    }
+  } catch (const EYAMLParseException& error) {
+    throw EYAMLParseException(qsizetype(documents.size()) + 1, error);
+  }
+  if (documents.empty()) documents.push_back(std::make_shared<TYAMLDocument>(MakeNull(nullptr)));
+  return documents;
+}
+
+void TYAMLParser::ReadDirectives() {
+  for (SkipComments(); FToken.Kind == Directive; SkipComments()) {
+    FDirectives.Process(FToken);
+    NextToken();
+  }
+}
+
+std::shared_ptr<TYAMLDocument> TYAMLParser::ParseDocument() {
+  const TValuePtr root = ParseValue(nullptr, TPlace::Root);
+  SkipComments();
+  if (!IsAtEndOfDocument()) FailUnexpected();
+  return std::make_shared<TYAMLDocument>(root, FDirectives.GetVersion(), FDirectives.GetTagDirectives());
+}
+
+TYAMLParser::TValuePtr TYAMLParser::ParseValue(const TValuePtr& parent, TPlace place) {
+  SkipComments();
+  if (!HasValue(place)) return MakeNull(parent);
+  if (FToken.Kind == Tag || FToken.Kind == Anchor) return ParseTaggedValue(parent, place);
+  return ParseContent(parent, place, {}, FToken);
+}
+
+bool TYAMLParser::HasValue(TPlace place) const {
+  if (place == TPlace::InBrackets) return FToken.Kind != EndOfInput;
+  if (IsAtEndOfDocument()) return false;
+  const int parentColumn = FLexer.CurrentIndentLevel();
+  return !FToken.StartsLine || FToken.IndentLevel > parentColumn ||
+         (place == TPlace::BehindKey && IsAt(SequenceItem, parentColumn));
+}
+
+// Tags and anchors may stand in any order; of several tags, the last one counts.
+TYAMLParser::TValuePtr TYAMLParser::ParseTaggedValue(const TValuePtr& parent, TPlace place) {
+  const TYAMLToken first = FToken;
+  TYAMLTag tag;
+  std::vector<QString> anchors;
+  int depth = FDepth;
+  do {
+    ReachDepth(++depth);
+    if (FToken.Kind == Tag)
+      tag = FDirectives.ResolveTag(FToken.Value);
+    else
+      anchors.push_back(FToken.Value);
+    NextToken();
+    SkipComments();
+  } while ((FToken.Kind == Tag || FToken.Kind == Anchor) && HasValue(place));
+
+  const int deepest = std::exchange(FDeepest, FDepth);
+  TValuePtr value = HasValue(place)
+                        ? ParseContent(parent, place, tag, FToken.Line == first.Line ? first : FToken)
+                        : MakeNull(parent, tag);
+  if (tag.GetInfo() && SameLetters(tag.GetInfo()->ToString(), u"!!set")) {
+    if (!value->IsCollection()) Fail(u"Cannot apply !!set tag to scalar value"_s);
+    value = ToSet(*value, tag);
+  }
+  for (const QString& name : anchors)
+    if (!FAnchors.try_emplace(name, value, FDeepest - FDepth).second)
+      Fail(Format(u"Anchor \"%s\" already defined", name));
+  FDeepest = std::max(FDeepest, deepest);
+  return value;
+}
+
+// The first token is that of the value, or a tag or anchor before it on its line.
+TYAMLParser::TValuePtr TYAMLParser::ParseContent(const TValuePtr& parent, TPlace place, const TYAMLTag& tag,
+                                                 const TYAMLToken& first) {
+  const bool inBrackets = place == TPlace::InBrackets;
+  switch (FToken.Kind) {
+    case Value:
+    case QuotedString:
+      if (!FToken.IsKey) return ParseScalar(parent, tag);
+      return inBrackets ? ParseFlowPair(parent, tag) : ParseMapping(parent, tag, first);
+    case Literal:
+    case Folded:
+      return ParseScalar(parent, tag);
+    case LBracket:
+      return ParseFlowSequence(parent, tag);
+    case LBrace:
+      return ParseFlowMapping(parent, tag);
+    case SequenceItem:
+      if (inBrackets) FailUnexpected();
+      return ParseSequence(parent, tag);
+    case SetItem:
+      if (inBrackets) FailUnexpected();
+      return ParseMappingOrSet(parent, tag);
+    case Alias:
+      return ParseAlias();
+    case RBracket:
+      Fail(u"Unexpected closing bracket \"]\" - no matching opening bracket"_s);
+    case RBrace:
+      Fail(u"Unexpected closing brace \"}\" - no matching opening brace"_s);
+    default:
+      FailUnexpected();
+  }
+}
+
+TYAMLParser::TValuePtr TYAMLParser::ParseAlias() {
+  const auto anchor = FAnchors.find(FToken.Value);
+  if (anchor == FAnchors.end()) Fail(Format(u"Undefined alias \"%s\"", FToken.Value));
+  ReachDepth(FDepth + anchor->second.Depth);
+  NextToken();
+  return anchor->second.Value;
+}
+
+TYAMLParser::TValuePtr TYAMLParser::ParseScalar(const TValuePtr& parent, const TYAMLTag& tag) {
+  const auto type =
+      FToken.Kind == Value ? CheckPlainScalar(FToken, FOptions.GetJSONMode()) : TYAMLValueType::vtString;
+  const bool isNumber = type == TYAMLValueType::vtInteger || type == TYAMLValueType::vtFloat;
+  if (isNumber) FToken.Value.remove(u'_');
+  const auto value = std::make_shared<TYAMLValue>(parent, type, FToken.Value, tag);
+  NextToken();
+  TakeCommentOfLine(*value);
+  return value;
+}
+
+TYAMLParser::TValuePtr TYAMLParser::ParseSequence(const TValuePtr& parent, const TYAMLTag& tag) {
+  const int column = FToken.IndentLevel;
+  const auto sequence = std::make_shared<TYAMLSequence>(parent, tag);
+  AssignPendingComments(*sequence);
+  const TBlock block(*this, FToken);
+  while (IsAt(SequenceItem, column)) {
+    NextToken();
+    sequence->AddValue(ParseValue(sequence, TPlace::BehindItem));
+    SkipComments();
+  }
+  return sequence;
+}
+
+TYAMLParser::TValuePtr TYAMLParser::ParseMapping(const TValuePtr& parent, const TYAMLTag& tag,
+                                                 const TYAMLToken& first) {
+  const int column = first.IndentLevel;
+  const auto mapping = std::make_shared<TYAMLMapping>(parent, tag);
+  AssignPendingComments(*mapping);
+  const TBlock block(*this, first);
+  ParseEntries(mapping, column);
+  return mapping;
+}
+
+void TYAMLParser::ParseEntries(const std::shared_ptr<TYAMLMapping>& mapping, int column) {
+  std::unordered_set<QString> keys;  // without those that a merge brought in
+  do {
+    ParseEntry(mapping, column, keys);
+    SkipComments();
+  } while (IsAtEntry(column));
+}
+
+void TYAMLParser::ParseEntry(const std::shared_ptr<TYAMLMapping>& mapping, int column,
+                             std::unordered_set<QString>& keys) {
+  const bool isExplicit = FToken.Kind == SetItem;  // "? key", with ": value" on the next line
+  if (isExplicit) {
+    NextToken();
+    if (!IsAtText() || FToken.IsKey || FToken.StartsLine) Fail(ComplexKeyMessage);
+  }
+  const bool isPlain = FToken.Kind == Value;
+  const QString key = FToken.Value;
+  if (isPlain && FOptions.GetJSONMode()) Fail(u"Object keys must be quoted strings in JSON"_s);
+  const bool isMerge = isPlain && key == u"<<";
+  const bool refuseDuplicates = FOptions.GetDuplicateKeyBehavior() == TYAMLDuplicateKeyBehavior::dkError;
+  if (refuseDuplicates && !isMerge && !keys.insert(key).second)
+    Fail(u"duplicated mapping key : \""_s + key + u'"');
+  NextToken();
+
+  TValuePtr value;
+  if (isExplicit && !IsAt(Colon, column)) {
+    value = MakeNull(mapping);
+  } else {
+    ExpectToken(Colon);
+    value = ParseValue(mapping, TPlace::BehindKey);
+  }
+  if (!isMerge)
+    mapping->AddOrSetValue(key, value);
+  else if (value->IsMapping())
+    mapping->MergeMapping(*value->AsMapping());
+}
+
+TYAMLParser::TValuePtr TYAMLParser::ParseMappingOrSet(const TValuePtr& parent, const TYAMLTag& tag) {
+  const int column = FToken.IndentLevel;
+  const auto set = std::make_shared<TYAMLSet>(parent, tag);
+  AssignPendingComments(*set);
+  const TBlock block(*this, FToken);
+  while (IsAt(SetItem, column)) {
+    NextToken();
+    if (FToken.StartsLine) Fail(ComplexKeyMessage);
+    const TValuePtr item = ParseValue(set, TPlace::BehindItem);
+    SkipComments();
+    if (IsAt(Colon, column)) return ParseMappingBehindKey(*set, *item, tag, column);
+    set->AddValue(item);
+  }
+  return set;
+}
+
+// The last item of what seemed to be a set has a value, so its items are the keys of a mapping.
+TYAMLParser::TValuePtr TYAMLParser::ParseMappingBehindKey(TYAMLSet& earlierKeys, const TYAMLValue& key,
+                                                          const TYAMLTag& tag, int column) {
+  if (!key.IsScalar()) Fail(ComplexKeyMessage);
+  const auto mapping = std::make_shared<TYAMLMapping>(earlierKeys.GetParent(), tag);
+  mapping->SetComments(earlierKeys.GetComments());
+  for (const auto& item : earlierKeys.GetItems()) mapping->AddOrSetValue(item->AsString(), MakeNull(mapping));
+  NextToken();
+  mapping->AddOrSetValue(key.AsString(), ParseValue(mapping, TPlace::BehindKey));
+  SkipComments();
+  if (IsAtEntry(column)) ParseEntries(mapping, column);
+  return mapping;
+}
+
+TYAMLParser::TValuePtr TYAMLParser::ParseFlowSequence(const TValuePtr& parent, const TYAMLTag& tag) {
+  const auto sequence = std::make_shared<TYAMLSequence>(parent, tag);
+  AssignPendingComments(*sequence);
+  const TNesting nesting(*this);
+  NextToken();
+  SkipComments();
+  if (FToken.Kind != RBracket) ParseFlowItems(*sequence);
+  if (FToken.Kind == EndOfInput) Fail(u"Unexpected end of file in flow sequence (missing \"]\")"_s);
+  if (FToken.Kind != RBracket) Fail(u"Expected \",\" or \"]\" in flow sequence"_s);
+  NextToken();
+  TakeCommentOfLine(*sequence);
+  if (!parent) CheckEndOfRoot(RBracket, u"bracket", u"]");
+  return sequence;
+}
+
+void TYAMLParser::ParseFlowItems(TYAMLSequence& sequence) {
+  const auto refuseInJSON = [&](bool found, QStringView message) {
+    if (found && FOptions.GetJSONMode()) Fail(message.toString());
+  };
+  refuseInJSON(FToken.Kind == Comma, u"Missing array element: array cannot start with comma in JSON");
+  for (;;) {
+    refuseInJSON(FToken.IsKey, u"Invalid syntax: object key-value pairs are not allowed in JSON arrays");
+    sequence.AddValue(ParseValue(sequence.shared_from_this(), TPlace::InBrackets));
+    SkipComments();
+    if (FToken.Kind != Comma) return;
+    NextToken();
+    SkipComments();
+    refuseInJSON(FToken.Kind == Comma, u"Missing array element: consecutive commas are not allowed in JSON");
+    refuseInJSON(FToken.Kind == RBracket, u"Missing array element: trailing comma is not allowed in JSON");
+  }
+}
+
+TYAMLParser::TValuePtr TYAMLParser::ParseFlowMapping(const TValuePtr& parent, const TYAMLTag& tag) {
+  const auto mapping = std::make_shared<TYAMLMapping>(parent, tag);
+  AssignPendingComments(*mapping);
+  const TNesting nesting(*this);
+  NextToken();
+  SkipComments();
+  while (FToken.Kind != RBrace) {
+    ParseFlowEntry(mapping);
+    if (FToken.Kind == RBrace) break;
+    if (FToken.Kind != Comma) Fail(u"Expected \",\" or \"}\" in flow mapping"_s);
+    NextToken();
+    SkipComments();
+    if (FToken.Kind == RBrace) Fail(u"Expected key in flow mapping"_s);
+  }
+  NextToken();
+  TakeCommentOfLine(*mapping);
+  if (!parent) CheckEndOfRoot(RBrace, u"brace", u"}");
+  return mapping;
+}
+
+// "[key: value]" is a list of one mapping.
+TYAMLParser::TValuePtr TYAMLParser::ParseFlowPair(const TValuePtr& parent, const TYAMLTag& tag) {
+  const auto mapping = std::make_shared<TYAMLMapping>(parent, tag);
+  const TNesting nesting(*this);
+  ParseFlowEntry(mapping);
+  return mapping;
+}
+
+void TYAMLParser::ParseFlowEntry(const std::shared_ptr<TYAMLMapping>& mapping) {
+  if (FToken.Kind == SetItem) NextToken();  // "? key: value"
+  if (FToken.Kind == EndOfInput) Fail(u"Unexpected end of file in flow mapping (expected key)"_s);
+  if (!IsAtText()) Fail(u"Expected key in flow mapping"_s);
+  if (FToken.Kind == Value && FOptions.GetJSONMode()) Fail(u"Object keys must be quoted strings in JSON"_s);
+  const QString key = FToken.Value;
+  NextToken();
+  SkipComments();
+  ExpectToken(Colon);
+  mapping->AddOrSetValue(key, ParseValue(mapping, TPlace::InBrackets));
+  SkipComments();
+}
+
+// Behind the root, nothing may follow its closing bracket.
+void TYAMLParser::CheckEndOfRoot(TYAMLTokenKind closing, QStringView name, QStringView bracket) {
+  SkipComments();
+  if (IsAtEndOfDocument()) return;
+  if (IsAtText()) Fail(Format(u"Unexpected text after closing %s", name));
+  if (FToken.Kind == Comma) Fail(Format(u"Unexpected comma after closing %s", name));
+  if (FToken.Kind == closing)
+    Fail(Format(u"Unexpected closing %s \"%s\" - no matching opening %s", name, bracket, name));
+  Fail(Format(u"Unexpected token after closing %s: %s", name, TokenName(FToken.Kind)));
+}
+
+void TYAMLParser::SkipComments() {
+  for (; FToken.Kind == Comment; NextToken())
+    if (!FToken.Value.isEmpty()) FPendingComments.push_back(FToken.Value);
+}
+
+void TYAMLParser::AssignPendingComments(TYAMLCollection& collection) {
+  if (FIsDocumentLevel && !collection.GetParent()) return;
+  for (const QString& comment : FPendingComments) collection.AddComment(comment);
+  FPendingComments.clear();
+  FIsDocumentLevel = false;
+}
+
+void TYAMLParser::TakeCommentOfLine(TYAMLValue& value) {
+  if (FToken.Kind != Comment || FToken.StartsLine) return;
+  value.SetComment(FToken.Value);
+  NextToken();
+}
+
+}  // namespace Tarvo::Yaml

@@ -1,0 +1,90 @@
+// Builds documents from the tokens of YAML or JSON.
+#pragma once
+
+#include <unordered_map>
+#include <unordered_set>
+
+#include "Yaml/Directives.h"
+#include "Yaml/Document.h"
+#include "Yaml/Lexer.h"
+#include "Yaml/Options.h"
+
+namespace Tarvo::Yaml {
+
+// For one load. Outside brackets a collection is held together by the column of its keys or dashes, and a
+// value that begins on a later line is deeper than its key or dash.
+class TYAMLParser {
+ public:
+  TYAMLParser(IInputReader& reader, const TYAMLParserOptions& options)
+      : FOptions(options), FLexer(reader, options.GetJSONMode()) {}
+
+  // The first document, up to its end or to the mark of a further one.
+  std::shared_ptr<TYAMLDocument> Parse();
+  std::vector<std::shared_ptr<TYAMLDocument>> ParseAll();  // at least one
+
+ private:
+  using TValuePtr = std::shared_ptr<TYAMLValue>;
+
+  // Where a value stands. Behind a key, a sequence may begin in the key's own column.
+  enum class TPlace { Root, BehindKey, BehindItem, InBrackets };
+
+  struct TAnchor {
+    TValuePtr Value;
+    int Depth = 0;  // the levels below it
+  };
+
+  class TNesting;
+  class TBlock;
+
+  [[noreturn]] void Fail(const QString& message) const;
+  [[noreturn]] void FailUnexpected() const;
+  void NextToken() { FToken = FLexer.NextToken(); }
+  void ExpectToken(TYAMLTokenKind kind);
+  bool IsAtText() const;
+  bool IsAtEndOfDocument() const;
+  bool IsAt(TYAMLTokenKind kind, int column) const;
+  bool IsAtEntry(int column) const;
+  void ReachDepth(int depth);
+
+  void ReadDirectives();
+  std::shared_ptr<TYAMLDocument> ParseDocument();
+
+  TValuePtr ParseValue(const TValuePtr& parent, TPlace place);
+  bool HasValue(TPlace place) const;
+  TValuePtr ParseTaggedValue(const TValuePtr& parent, TPlace place);
+  TValuePtr ParseContent(const TValuePtr& parent, TPlace place, const TYAMLTag& tag, const TYAMLToken& first);
+  TValuePtr ParseAlias();
+  TValuePtr ParseScalar(const TValuePtr& parent, const TYAMLTag& tag);
+
+  TValuePtr ParseSequence(const TValuePtr& parent, const TYAMLTag& tag);
+  TValuePtr ParseMapping(const TValuePtr& parent, const TYAMLTag& tag, const TYAMLToken& first);
+  TValuePtr ParseMappingOrSet(const TValuePtr& parent, const TYAMLTag& tag);
+  TValuePtr ParseMappingBehindKey(TYAMLSet& earlierKeys, const TYAMLValue& key, const TYAMLTag& tag,
+                                  int column);
+  void ParseEntries(const std::shared_ptr<TYAMLMapping>& mapping, int column);
+  void ParseEntry(const std::shared_ptr<TYAMLMapping>& mapping, int column,
+                  std::unordered_set<QString>& keys);
+
+  TValuePtr ParseFlowSequence(const TValuePtr& parent, const TYAMLTag& tag);
+  void ParseFlowItems(TYAMLSequence& sequence);
+  TValuePtr ParseFlowMapping(const TValuePtr& parent, const TYAMLTag& tag);
+  TValuePtr ParseFlowPair(const TValuePtr& parent, const TYAMLTag& tag);
+  void ParseFlowEntry(const std::shared_ptr<TYAMLMapping>& mapping);
+  void CheckEndOfRoot(TYAMLTokenKind closing, QStringView name, QStringView bracket);
+
+  void SkipComments();
+  void AssignPendingComments(TYAMLCollection& collection);
+  void TakeCommentOfLine(TYAMLValue& value);
+
+  const TYAMLParserOptions FOptions;
+  TYAMLLexer FLexer;
+  TYAMLToken FToken;
+  TYAMLDirectives FDirectives;
+  std::unordered_map<QString, TAnchor> FAnchors;
+  std::vector<QString> FPendingComments;  // for the next collection, but for the first root
+  bool FIsDocumentLevel = true;           // until a collection below a root has begun
+  int FDepth = 0;
+  int FDeepest = 0;  // that was reached since the last anchor
+};
+
+}  // namespace Tarvo::Yaml

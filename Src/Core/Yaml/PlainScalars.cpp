@@ -1,0 +1,76 @@
+#include "Yaml/PlainScalars.h"
+
+#include <algorithm>
+
+#include "Utils/Text.h"
+#include "Yaml/Errors.h"
+
+namespace Tarvo::Yaml {
+
+namespace {
+
+[[noreturn]] void Fail(const TYAMLToken& token, qsizetype position, const QString& message) {
+  throw EYAMLParseException(message, token.Line, token.Column + position);
+}
+
+// Refuses what begins like a number that JSON does not have.
+void CheckJSONNumber(const TYAMLToken& token) {
+  const QString& text = token.Value;
+  const auto isDigitAt = [&](qsizetype i) { return i < text.size() && IsDigit(text[i].unicode()); };
+  const auto isSignAt = [&](qsizetype i) { return i < text.size() && (text[i] == u'+' || text[i] == u'-'); };
+  const auto skipDigits = [&](qsizetype i) {
+    while (isDigitAt(i)) ++i;
+    return i;
+  };
+
+  const qsizetype begin = isSignAt(0) ? 1 : 0;
+  if (text.mid(begin, 1) == u"." && isDigitAt(begin + 1))
+    Fail(token, begin, u"Decimal numbers must have a leading digit before the dot in JSON"_s);
+  if (!isDigitAt(begin)) return;
+  qsizetype end = skipDigits(begin);
+  const bool isDate = end - begin == 4 && text.mid(end, 1) == u"-";
+  if (text[begin] == u'0' && end > begin + 1 && !isDate)
+    Fail(token, begin + 1, u"Numbers with leading zeros are not valid in JSON"_s);
+  if (text.mid(end, 1) == u".") end = skipDigits(end + 1);
+  if (text.mid(end, 1) == u"e" || text.mid(end, 1) == u"E") {
+    const qsizetype digits = isSignAt(end + 1) ? end + 2 : end + 1;
+    if (!isDigitAt(digits))
+      Fail(token, digits,
+           u"Invalid number format in JSON: exponent must have at least one digit after e/E"_s);
+  }
+}
+
+void CheckJSONText(const TYAMLToken& token) {
+  const QString& text = token.Value;
+  if (text.size() > 2 && text[0] == u'0' && u"bBoOxX"_s.contains(text[1]))
+    Fail(token, 0,
+         u"Invalid number format in JSON: \""_s + text +
+             u"\". JSON does not support hex, octal, or binary number literals.");
+  for (const QStringView word : {u"", u"~", u"yes", u"no", u"on", u"off", u"truth", u"true", u"false"})
+    if (SameAscii(text, word))
+      Fail(token, 0,
+           u"Invalid literal value in JSON: \""_s + text +
+               u"\". JSON only supports true, false, null, numbers, and quoted strings.");
+}
+
+}  // namespace
+
+TYAMLValueType CheckPlainScalar(const TYAMLToken& token, bool jsonMode) {
+  if (jsonMode) CheckJSONNumber(token);
+  const TYAMLValueType type = PlainTextType(token.Value, jsonMode);
+  if (type != TYAMLValueType::vtString) return type;
+  if (jsonMode) CheckJSONText(token);
+  if (HasInvalidCharacters(token.Value))
+    Fail(token, 0, u"Invalid characters in unquoted string: \""_s + token.Value + u'"');
+  return type;
+}
+
+bool HasInvalidCharacters(QStringView text) {
+  if (text.startsWith(u'@')) return true;
+  if (text.size() <= 2) return false;
+  const auto count =
+      std::ranges::count_if(text, [](QChar c) { return QStringView(u"#$%&()*<>\\^|").contains(c); });
+  return count * 100 / text.size() > 40;
+}
+
+}  // namespace Tarvo::Yaml

@@ -1,0 +1,113 @@
+#include "Yaml/Quoting.h"
+
+#include <algorithm>
+
+#include "Utils/Text.h"
+#include "Yaml/PlainScalars.h"
+
+namespace Tarvo::Yaml {
+
+namespace {
+
+struct TEscape {
+  char16_t Character, Name;
+};
+
+constexpr TEscape Escapes[] = {{u'\0', u'0'},   {u'\a', u'a'},     {u'\b', u'b'},    {u'\t', u't'},
+                               {u'\n', u'n'},   {u'\v', u'v'},     {u'\f', u'f'},    {u'\r', u'r'},
+                               {u'\x1B', u'e'}, {u'"', u'"'},      {u'\\', u'\\'},   {u'\x85', u'N'},
+                               {u'\xA0', u'_'}, {u'\x2028', u'L'}, {u'\x2029', u'P'}};
+
+QString HexEscape(char16_t c) {
+  const bool isShort = c <= 0xFF;
+  const QString digits = UpperAscii(QString::number(c, 16));
+  return (isShort ? u"\\x"_s : u"\\u"_s) + digits.rightJustified(isShort ? 2 : 4, u'0');
+}
+
+bool IsPairAt(QStringView text, qsizetype i) {
+  return i + 1 < text.size() && text[i].isHighSurrogate() && text[i + 1].isLowSurrogate();
+}
+
+// Only quotes with escapes can hold the text.
+bool NeedsEscapes(QStringView text) {
+  for (qsizetype i = 0; i < text.size(); ++i) {
+    if (IsPairAt(text, i))
+      ++i;
+    else if (!IsPrintable(text[i]) || text[i] == u'\\')
+      return true;
+  }
+  return false;
+}
+
+QString EscapeString(QStringView text) {
+  QString result;
+  for (qsizetype i = 0; i < text.size(); ++i) {
+    const char16_t c = text[i].unicode();
+    if (IsPairAt(text, i)) {
+      result += text.mid(i++, 2);
+    } else if (const auto* found = std::ranges::find(Escapes, c, &TEscape::Character);
+               found != std::end(Escapes)) {
+      (result += u'\\') += QChar(found->Name);
+    } else {
+      result += IsPrintable(c) ? QString(QChar(c)) : HexEscape(c);
+    }
+  }
+  return result;
+}
+
+// What some reader takes for null, a Boolean, the merge key or the default key.
+bool IsWord(const QString& text) {
+  constexpr QStringView words[] = {u"null", u"true", u"false", u"yes", u"no", u"on",
+                                   u"off",  u"y",    u"n",     u"~",   u"=",  u"<<"};
+  return std::ranges::any_of(words, [&](QStringView word) { return SameAscii(text, word); });
+}
+
+// What some reader takes for a number, a date or a sign of the document's structure: "017", "0o17", ".5",
+// "1_000", "2001-12-14", "-", "---".
+bool IsLikeNumber(QStringView text) {
+  if (!QStringView(u"+-.0123456789").contains(text[0])) return false;
+  const auto isLetter = [](QChar c) { return c.isLetter(); };
+  const auto isDigit = [](QChar c) { return c.isDigit(); };
+  const bool hasOnlyNumberSigns = std::ranges::all_of(
+      text, [](QChar c) { return QStringView(u"+-._0123456789abcdefABCDEFoOxX").contains(c); });
+  return hasOnlyNumberSigns && (std::ranges::any_of(text, isDigit) || std::ranges::none_of(text, isLetter));
+}
+
+bool BeginsLikeStructure(const QString& text) {
+  return text.startsWith(u'?') || text.startsWith(u"- ") || text.startsWith(u"--- ") ||
+         text.startsWith(u"... ");
+}
+
+bool NeedsQuoting(const QString& text) {
+  return text.isEmpty() || text.startsWith(u' ') || text.endsWith(u' ') ||
+         std::ranges::any_of(text, [](QChar c) { return QStringView(u"!\"#%&'*,:>@[]`{|}").contains(c); }) ||
+         IsWord(text) || IsLikeNumber(text) || BeginsLikeStructure(text) || HasInvalidCharacters(text) ||
+         PlainTextType(text, false) != TYAMLValueType::vtString;
+}
+
+}  // namespace
+
+QString QuoteText(const QString& text, bool always) {
+  if (NeedsEscapes(text)) return u'"' + EscapeString(text) + u'"';
+  if (!always && !NeedsQuoting(text)) return text;
+  return u'\'' + QString(text).replace(u'\'', u"''"_s) + u'\'';
+}
+
+TStringList CommentLines(const QString& comment) {
+  QString text = comment;
+  for (QChar& c : text) {
+    if (c == u'\x85' || c == u'\x2028' || c == u'\x2029')
+      c = u'\n';
+    else if (!IsPrintable(c) && !c.isSpace() && !c.isSurrogate())
+      c = QChar::ReplacementCharacter;
+  }
+  return TStringList::FromText(text);
+}
+
+bool IsPrintable(QChar c) {
+  if (c < u'\x7F') return c >= u' ';
+  return c > u'\xA0' && !c.isSurrogate() && c != u'\x2028' && c != u'\x2029' && c != u'\xFEFF' &&
+         c < u'\xFFFE';
+}
+
+}  // namespace Tarvo::Yaml

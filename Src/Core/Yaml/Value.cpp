@@ -1,0 +1,186 @@
+#include "Yaml/Value.h"
+
+#include <algorithm>
+
+#include "Utils/Exceptions.h"
+#include "Utils/Text.h"
+#include "Yaml/Collections.h"
+#include "Yaml/DateUtils.h"
+
+namespace Tarvo::Yaml {
+
+namespace {
+
+using enum TYAMLValueType;
+
+bool IsOneOf(const QString& text, std::initializer_list<QStringView> words) {
+  return std::ranges::any_of(words, [&](QStringView word) { return SameAscii(text, word); });
+}
+
+void CheckBoolean(const QString& text) {
+  if (!IsOneOf(text, {u"true", u"false", u"yes", u"no", u"on", u"off"})) throw EConvertError(text);
+}
+
+// A standard tag, the type that it gives, and the check of the text, which raises.
+struct TStandardTag {
+  QStringView Tag;
+  TYAMLValueType Type;
+  QStringView TypeName;
+  void (*Check)(const QString& text);
+};
+
+const TStandardTag StandardTags[] = {
+    {u"!!str", vtString, u"string", nullptr},
+    {u"!!int", vtInteger, u"integer",
+     [](const QString& text) {
+       if (text.trimmed().isEmpty()) throw EConvertError(text);
+       ReadInteger(text);
+     }},
+    {u"!!float", vtFloat, u"float", [](const QString& text) { TextToNumber(text); }},
+    {u"!!bool", vtBoolean, u"boolean", CheckBoolean},
+    {u"!!timestamp", vtTimestamp, u"timestamp",
+     [](const QString& text) { TYAMLDateUtils::ISO8601StrToUTCDateTime(text); }},
+    {u"!!null", vtNull, u"null", nullptr}};
+
+}  // namespace
+
+TYAMLScalar::TYAMLScalar(TDateTime value, bool isUTC)
+    : Type(vtTimestamp),
+      Text(isUTC ? TYAMLDateUtils::UTCDateToISO8601Str(value)
+                 : TYAMLDateUtils::LocalDateToISO8601Str(value)) {}
+
+TYAMLValue::TYAMLValue(const std::shared_ptr<TYAMLValue>& parent, TYAMLValueType valueType,
+                       const QString& rawValue, const TYAMLTag& tag)
+    : FParent(parent), FRawValue(rawValue), FValueType(valueType) {
+  if (!tag.GetInfo()) return;
+  SetTag(tag);
+  ConvertToTag();
+}
+
+void TYAMLValue::ConvertToTag() {
+  const auto* const standard =
+      std::ranges::find_if(StandardTags, [&](const TStandardTag& tag) { return IsTaggedAs(tag.Tag); });
+  if (standard == std::end(StandardTags)) return;
+  if (standard->Check) {
+    try {
+      standard->Check(FRawValue);
+    } catch (const EConvertError&) {
+      throw EConvertError(
+          Format(u"Invalid %s value \"%s\" for %s tag", standard->TypeName, FRawValue, standard->Tag));
+    }
+  }
+  FValueType = standard->Type;
+  if (IsNull()) FRawValue.clear();
+}
+
+std::shared_ptr<TYAMLValue> TYAMLValue::FindRoot() {
+  auto root = shared_from_this();
+  while (const auto parent = root->GetParent()) root = parent;
+  return root;
+}
+
+TYAMLValue::TExtras& TYAMLValue::GetExtras() {
+  if (!FExtras) FExtras = std::make_unique<TExtras>();
+  return *FExtras;
+}
+
+void TYAMLValue::SetComment(const QString& comment) {
+  if (FExtras || !comment.isEmpty()) GetExtras().Comment = comment;
+}
+
+void TYAMLValue::SetTag(const TYAMLTag& tag) {
+  if (FExtras || tag.GetInfo()) GetExtras().TagInfo = tag.GetInfo();
+}
+
+bool TYAMLValue::IsTaggedAs(QStringView tag) const {
+  const TYAMLTagInfoPtr info = GetTagInfo();
+  return info && (SameLetters(info->GetResolvedTag(), tag) || SameLetters(info->GetOriginalText(), tag));
+}
+
+bool TYAMLValue::AsBoolean() const {
+  if (!IsBoolean()) throw EConvertError(u"Value is not a boolean"_s);
+  return IsOneOf(FRawValue, {u"true", u"yes", u"on"});
+}
+
+qint64 TYAMLValue::AsInteger() const {
+  if (!IsInteger()) throw EConvertError(u"Value is not an integer"_s);
+  return ReadInteger(FRawValue);
+}
+
+double TYAMLValue::AsFloat() const {
+  if (!IsFloat()) throw EConvertError(u"Value is not a float"_s);
+  return ReadFloat(FRawValue);
+}
+
+TCurrency TYAMLValue::AsCurrency() const {
+  if (!IsFloat()) throw EConvertError(u"Value is not a float"_s);
+  return ReadCurrency(FRawValue);
+}
+
+TDateTime TYAMLValue::AsLocalDateTime() const {
+  if (!IsTimeStamp()) throw EConvertError(u"Value is not a timestamp"_s);
+  return TYAMLDateUtils::ISO8601StrToLocalDateTime(FRawValue);
+}
+
+TDateTime TYAMLValue::AsUTCDateTime() const {
+  if (!IsTimeStamp()) throw EConvertError(u"Value is not a timestamp"_s);
+  return TYAMLDateUtils::ISO8601StrToUTCDateTime(FRawValue);
+}
+
+std::shared_ptr<TYAMLSequence> TYAMLValue::AsSequence() {
+  if (!IsSequence()) throw EConvertError(u"Value is not a sequence"_s);
+  return std::static_pointer_cast<TYAMLSequence>(shared_from_this());
+}
+
+std::shared_ptr<TYAMLMapping> TYAMLValue::AsMapping() {
+  if (!IsMapping()) throw EConvertError(u"Value is not a mapping : "_s);
+  return std::static_pointer_cast<TYAMLMapping>(shared_from_this());
+}
+
+std::shared_ptr<TYAMLSet> TYAMLValue::AsSet() {
+  if (!IsSet()) throw EConvertError(u"Value is not a set"_s);
+  return std::static_pointer_cast<TYAMLSet>(shared_from_this());
+}
+
+std::shared_ptr<TYAMLCollection> TYAMLValue::AsCollection() {
+  if (!IsCollection()) throw EConvertError(u"Value is not a collection"_s);
+  return std::static_pointer_cast<TYAMLCollection>(shared_from_this());
+}
+
+QString TYAMLValue::ToString() const {
+  const auto text = [&]() -> QString {
+    switch (FValueType) {
+      case vtNull:
+        return u"null"_s;
+      case vtSequence:
+        return u"[Sequence]"_s;
+      case vtMapping:
+        return u"[Mapping]"_s;
+      case vtSet:
+        return u"[Set]"_s;
+      case vtAlias:
+        return u'*' + FRawValue;
+      case vtTimestamp:
+        return u"[Unknown]"_s;
+      default:
+        return FRawValue;
+    }
+  };
+  const QString tag = GetTag();
+  return tag.isEmpty() ? text() : tag + u' ' + text();
+}
+
+std::shared_ptr<TYAMLValue> TYAMLValue::GetNodes(qsizetype) {
+  throw EException(u"Cannot access Nodes on non-sequence type"_s);
+}
+
+std::shared_ptr<TYAMLValue> TYAMLValue::GetValue(QStringView) {
+  throw EException(u"Cannot access Values on non-mapping type"_s);
+}
+
+bool TYAMLValue::TryGetValue(QStringView, std::shared_ptr<TYAMLValue>& value) {
+  value.reset();
+  throw EException(u"Cannot access values on non-mapping type"_s);
+}
+
+}  // namespace Tarvo::Yaml

@@ -1,0 +1,267 @@
+#include "Yaml/YAMLWriter.h"
+
+#include <algorithm>
+
+#include <QDate>
+
+#include "Yaml/BlockScalar.h"
+#include "Yaml/Limits.h"
+#include "Yaml/Quoting.h"
+
+namespace Tarvo::Yaml {
+
+namespace {
+
+// Readers look for the colon behind a key within 1024 characters, unless a "?" announces the key.
+constexpr qsizetype LongestKey = 1000;
+
+// A timestamp that every reader takes without quotes.
+bool IsPlainTimestamp(const QString& text) {
+  return PlainTextType(text, false) == TYAMLValueType::vtTimestamp &&
+         QDate::fromString(text.left(10), Qt::ISODate).isValid() &&
+         std::ranges::all_of(text, [](QChar c) { return QStringView(u"0123456789-+:. TZ").contains(c); });
+}
+
+// A tag in the form that needs no directive, with the blank behind it. Empty for one that cannot be written.
+QString FormatTag(const TYAMLTagInfo& tag, bool hasDirectives) {
+  const bool isResolved = tag.IsCustomTag() && !tag.GetPrefix().isEmpty() && !hasDirectives;
+  const QString text = tag.IsGlobalTag() || isResolved ? u"!<" + tag.GetResolvedTag() + u'>' : tag.ToString();
+  const bool isWhole = std::ranges::all_of(text, [](QChar c) { return c != u' ' && IsPrintable(c); });
+  return isWhole && text.size() > 1 && text.startsWith(u'!') ? text + u' ' : QString();
+}
+
+// Writes one tree. A line is built in FLine; the first entry of a mapping behind "- " goes on in the line
+// that has begun. A column is where a key, a dash or a value begins.
+class TYAMLLayout {
+ public:
+  TYAMLLayout(TYAMLWriter& writer, const TYAMLEmitOptions& options) : FWriter(writer), FOptions(options) {}
+
+  void WriteValue(const TYAMLValue& value, int column = 0) {
+    if (!value.IsCollection()) {
+      FLine += FormatScalar(value);
+      return EndLine();
+    }
+    const auto& collection = static_cast<const TYAMLCollection&>(value);
+    for (const QString& comment : collection.GetComments()) WriteComment(CommentLines(comment), column);
+    if (collection.GetCount() == 0 || UsesFlowStyle(collection)) {
+      BeginLine(column);
+      AppendInline(collection);
+      EndLine(collection, column);
+    } else if (value.IsMapping()) {
+      WriteEntries(static_cast<const TYAMLMapping&>(value), column);
+    } else {
+      WriteItems(static_cast<const TYAMLSequence&>(value), column);
+    }
+  }
+
+ private:
+  void BeginLine(int column) {
+    if (FLine.isEmpty()) FLine.resize(column, u' ');
+  }
+
+  void EndLine() {
+    FWriter.WriteLine(FLine);
+    FLine.resize(0);
+  }
+
+  // With the comment of the value; its further lines follow below.
+  void EndLine(const TYAMLValue& value, int column) {
+    TStringList comment = CommentLines(value.GetComment());
+    if (!comment.empty()) {
+      FLine += u" # " + comment.front();
+      comment.erase(comment.begin());
+    }
+    EndLine();
+    WriteComment(comment, column);
+  }
+
+  void WriteComment(const TStringList& lines, int column) {
+    for (const QString& line : lines) {
+      BeginLine(column);
+      FLine += u"# " + line;
+      EndLine();
+    }
+  }
+
+  void WriteEntries(const TYAMLMapping& mapping, int column) {
+    ++FBlocks;
+    for (const auto& [key, value] : mapping.GetPairs()) {
+      const TWriteLimits::TStep step(FLimits, mapping, *value);
+      BeginLine(column);
+      if (AppendKey(key)) {
+        EndLine();
+        BeginLine(column);
+      }
+      FLine += u':';
+      WriteEntryValue(*value, column);
+    }
+    --FBlocks;
+  }
+
+  void WriteEntryValue(const TYAMLValue& value, int column) {
+    const TYAMLTagInfoPtr tag = FOptions.GetEmitTags() ? value.GetTagInfo() : nullptr;
+    const QString tagText = tag ? FormatTag(*tag, FOptions.GetEmitTagDirectives()) : QString();
+    if (value.IsCollection() && !UsesFlowStyle(value)) {
+      if (!tagText.isEmpty()) FLine += u' ' + tagText.chopped(1);
+      EndLine();
+      WriteValue(value, column + FOptions.GetIndentSize());
+    } else {
+      FLine += u' ' + tagText;
+      WriteInline(value, column);
+    }
+  }
+
+  void WriteItems(const TYAMLSequence& sequence, int column) {
+    ++FBlocks;
+    for (const auto& item : sequence.GetItems()) {
+      const TWriteLimits::TStep step(FLimits, sequence, *item);
+      BeginLine(column);
+      if (sequence.IsSet()) {
+        FLine += u"? ";
+        AppendInline(*item);
+        EndLine(*item, column);
+      } else {
+        WriteItem(*item, column);
+      }
+    }
+    --FBlocks;
+  }
+
+  void WriteItem(const TYAMLValue& item, int column) {
+    const bool isInline = !item.IsCollection() || FBlocks >= MaxIndentLevels;
+    if (isInline || (item.IsMapping() && item.GetCount() == 0)) {
+      FLine += u"- ";
+      WriteInline(item, column);
+    } else if (item.IsMapping()) {
+      FLine += u"- ";
+      WriteEntries(static_cast<const TYAMLMapping&>(item), column + 2);
+    } else {
+      FLine += u'-';
+      EndLine();
+      WriteValue(item, column + FOptions.GetIndentSize());
+    }
+  }
+
+  // A scalar, or a collection in brackets, behind its key or dash.
+  void WriteInline(const TYAMLValue& value, int column) {
+    if (value.IsString() && FOptions.GetBlockScalarStyle() != TYAMLBlockScalarStyle::bssNone &&
+        CanBeBlockScalar(value.GetRawValue()))
+      return WriteBlockScalar(MakeBlockScalar(value.GetRawValue(), FOptions), column);
+    if (!value.IsNull() || FOptions.GetEmitExplicitNull()) AppendInline(value);
+    EndLine(value, column);
+  }
+
+  void WriteBlockScalar(const TBlockScalar& scalar, int column) {
+    FLine += scalar.Header;
+    EndLine();
+    for (const QString& line : scalar.Lines) {
+      BeginLine(column + scalar.Indent);
+      FLine += line;
+      EndLine();
+    }
+  }
+
+  bool UsesFlowStyle(const TYAMLValue& collection) const {
+    if (FOptions.GetFormat() == TYAMLOutputFormat::yofFlow || FBlocks >= MaxIndentLevels) return true;
+    if (FOptions.GetFormat() == TYAMLOutputFormat::yofBlock) return false;
+    const auto isSimple = [](const TYAMLValue& value) { return value.IsScalar() && !value.IsTimeStamp(); };
+    if (collection.IsMapping()) {
+      const auto& pairs = static_cast<const TYAMLMapping&>(collection).GetPairs();
+      return pairs.size() < 4 &&
+             std::ranges::all_of(pairs, [&](const auto& pair) { return isSimple(*pair.Value); });
+    }
+    const auto& items = static_cast<const TYAMLSequence&>(collection).GetItems();
+    return items.size() < 6 && std::ranges::all_of(items, [&](const auto& item) { return isSimple(*item); });
+  }
+
+  void AppendInline(const TYAMLValue& value) {
+    if (value.IsMapping())
+      AppendFlowMapping(static_cast<const TYAMLMapping&>(value));
+    else if (value.IsCollection())
+      AppendFlowSequence(static_cast<const TYAMLSequence&>(value));
+    else
+      FLine += value.IsNull() ? u"null"_s : FormatScalar(value);
+  }
+
+  void AppendFlowMapping(const TYAMLMapping& mapping) {
+    FLine += u'{';
+    for (const auto& pair : mapping.GetPairs()) {
+      if (&pair != mapping.GetPairs().data()) FLine += u", ";
+      AppendKey(pair.Key);
+      FLine += u": ";
+      const TWriteLimits::TStep step(FLimits, mapping, *pair.Value);
+      AppendInline(*pair.Value);
+    }
+    FLine += u'}';
+  }
+
+  void AppendFlowSequence(const TYAMLSequence& sequence) {
+    FLine += u'[';
+    for (const auto& item : sequence.GetItems()) {
+      if (&item != sequence.GetItems().data()) FLine += u", ";
+      const TWriteLimits::TStep step(FLimits, sequence, *item);
+      AppendInline(*item);
+    }
+    FLine += u']';
+  }
+
+  // True for a key that is announced by a "?". Outside brackets, its colon begins the next line.
+  bool AppendKey(const QString& key) {
+    const QString text = QuoteText(key, FOptions.GetQuoteStrings());
+    const bool isAnnounced = text.size() > LongestKey;
+    if (isAnnounced) FLine += u"? ";
+    FLine += text;
+    return isAnnounced;
+  }
+
+  QString FormatScalar(const TYAMLValue& value) const {
+    const QString& text = value.GetRawValue();
+    switch (value.GetValueType()) {
+      case TYAMLValueType::vtNull:
+        return FOptions.GetEmitExplicitNull() ? u"null"_s : QString();
+      case TYAMLValueType::vtBoolean:
+        return value.AsBoolean() ? u"true"_s : u"false"_s;
+      case TYAMLValueType::vtInteger:
+        return NumberOrText(PortableInteger(text), value);
+      case TYAMLValueType::vtFloat:
+        return NumberOrText(PortableFloat(text), value);
+      case TYAMLValueType::vtTimestamp:
+        return IsPlainTimestamp(text) ? text : QuoteText(text);
+      default:
+        return QuoteText(text, FOptions.GetQuoteStrings());
+    }
+  }
+
+  // What cannot be read as a number stays as it was written.
+  static QString NumberOrText(const QString& number, const TYAMLValue& value) {
+    if (!number.isEmpty()) return number;
+    const QString& text = value.GetRawValue();
+    return PlainTextType(text, false) == value.GetValueType() ? text : QuoteText(text);
+  }
+
+  TYAMLWriter& FWriter;
+  const TYAMLEmitOptions& FOptions;
+  QString FLine;
+  int FBlocks = 0;  // collections outside brackets that are open
+  TWriteLimits FLimits;
+};
+
+}  // namespace
+
+void TYAMLWriterImpl::Write(const TYAMLValue& root, TYAMLWriter& writer) {
+  TYAMLLayout(writer, FOptions).WriteValue(root);
+}
+
+void TYAMLWriterImpl::Write(const TYAMLDocument& document, TYAMLWriter& writer) {
+  const bool hasMarkers = FOptions.GetEmitDocumentMarkers();
+  const bool hasVersion = FOptions.GetEmitYAMLDirective(), hasTags = FOptions.GetEmitTagDirectives();
+  if (hasVersion) writer.WriteLine(u"%YAML " + document.GetVersion().ToString());
+  const auto& directives = document.GetTagDirectives();
+  for (size_t i = 2; hasTags && i < directives.size(); ++i)  // every document has the first two
+    writer.WriteLine(u"%TAG " + directives[i].ToString());
+  if (hasMarkers || hasVersion || hasTags) writer.WriteLine(u"---");
+  Write(*document.GetRoot(), writer);
+  if (hasMarkers) writer.WriteLine(u"...");
+}
+
+}  // namespace Tarvo::Yaml
