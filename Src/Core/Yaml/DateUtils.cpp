@@ -16,13 +16,11 @@ int Field(QStringView text, qsizetype position, qsizetype digits, int fallback =
   return valid ? number : fallback;
 }
 
-QString ToText(const QDateTime& moment) {
-  const QDate date = moment.date();
-  const QTime time = moment.time();
-  QString text = Format(u"%.4d-%.2d-%.2dT%.2d:%.2d:%.2d", date.year(), date.month(), date.day(), time.hour(),
-                        time.minute(), time.second());
-  if (time.msec() != 0) text += Format(u".%.3d", time.msec());
-  return text;
+// Without milliseconds when there are none.
+QString ToText(TDateTime moment, bool isUTC) {
+  if (moment.Days == 0) return {};
+  const QString text = TDateTimeUtils::DateToISO8601(moment, isUTC);
+  return text.mid(19, 4) == u".000" ? text.left(19) + text.mid(23) : text;
 }
 
 // Cuts the zone off the text and returns its offset in minutes; nothing when there is none.
@@ -89,17 +87,11 @@ QDateTime Read(const QString& value) {
 
 }  // namespace
 
-QString TYAMLDateUtils::UTCDateToISO8601Str(TDateTime value) {
-  return value.Days == 0 ? QString() : ToText(value.ToQt()) + u'Z';
-}
+QString TYAMLDateUtils::UTCDateToISO8601Str(TDateTime value) { return ToText(value, true); }
 
 QString TYAMLDateUtils::LocalDateToISO8601Str(TDateTime value) {
-  if (value.Days == 0) return {};
-  const QDateTime moment = value.ToQt();
-  const int minutes = moment.offsetFromUtc() / 60;
-  if (minutes == 0) return ToText(moment);
-  const int size = std::abs(minutes);
-  return ToText(moment) + Format(u"%s%.2d:%.2d", minutes < 0 ? u"-"_s : u"+"_s, size / 60, size % 60);
+  const QString text = ToText(value, false);
+  return text.endsWith(u'Z') ? text.chopped(1) : text;
 }
 
 TDateTime TYAMLDateUtils::ISO8601StrToUTCDateTime(const QString& value) {

@@ -60,7 +60,7 @@ class TJSONLayout {
     if (text.isEmpty())  // a text, or a number that cannot be read
       WriteString(value.GetRawValue());
     else
-      FWriter.Write(text.endsWith(u"inf") || text.endsWith(u"nan") ? u"null" : text);
+      FWriter.Write(text.endsWith(u"inf") || text.endsWith(u"nan") ? u"null"_s : text);
   }
 
   void WriteString(QStringView text) {
@@ -81,7 +81,7 @@ class TJSONLayout {
   }
 
   void WriteNewlineAndIndent() {
-    if (FIsPretty) FWriter.Write(u"\r\n" + QString(FIndentLevel * FIndentSize, u' '));
+    if (FIsPretty) FWriter.Write(u"\r\n"_s + QString(FIndentLevel * FIndentSize, u' '));
   }
 
   TYAMLWriter& FWriter;

@@ -134,7 +134,7 @@ QString PortableFloat(const QString& text) {
   if (!mantissa.contains(u'.')) mantissa += u".0";
   if (end < 0) return mantissa;
   const QString exponent = number.mid(end + 1);
-  return mantissa + (exponent[0].isDigit() ? u"E+" : u"E") + exponent;
+  return mantissa + (exponent[0].isDigit() ? u"E+"_s : u"E"_s) + exponent;
 }
 
 }  // namespace Tarvo::Yaml

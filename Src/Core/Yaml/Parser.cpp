@@ -90,8 +90,10 @@ void TYAMLParser::ReachDepth(int depth) {
 
 std::shared_ptr<TYAMLDocument> TYAMLParser::Parse() {
   try {
-    NextToken();
-    ReadDirectives();
+    do {
+      NextToken();
+      ReadDirectives();
+    } while (FToken.Kind == DocEnd);  // of no document
     if (FToken.Kind == DocStart) NextToken();
     return ParseDocument();
   } catch (const EYAMLParseException&) {

@@ -29,6 +29,9 @@ enum class TFilterOperator {
 
 // A literal, or the first match of a path.
 struct TFilterOperand {
+  TFilterOperand() = default;
+  TFilterOperand(std::shared_ptr<TYAMLValue> literal) : Literal(std::move(literal)) {}
+
   std::shared_ptr<TYAMLValue> Literal;
   bool IsFromRoot = false;                         // "$", else "@"
   std::optional<std::vector<TPathOperator>> Path;  // none when it cannot be read, and so matches nothing
@@ -46,7 +49,7 @@ struct TFilterExpression {
 enum class TOperatorType { ChildName, IndexList, RecursiveDescent, Wildcard, Slice, Filter };
 
 struct TPathOperator {
-  TOperatorType OperatorType;
+  TOperatorType OperatorType = TOperatorType::Wildcard;
   QString Name;
   std::vector<int> Indices;
   int Start = 0, Stop = -1, Step = 1;

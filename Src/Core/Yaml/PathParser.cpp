@@ -29,6 +29,13 @@ std::shared_ptr<TYAMLValue> MakeBoolean(bool value) {
   return std::make_shared<TYAMLValue>(nullptr, TYAMLValueType::vtBoolean, BooleanToString(value));
 }
 
+TPathOperator MakeOperator(TOperatorType type, const QString& name = {}) {
+  TPathOperator result;
+  result.OperatorType = type;
+  result.Name = name;
+  return result;
+}
+
 class TPathParser {
  public:
   explicit TPathParser(const QString& expression) : FReader(expression) {}
@@ -79,12 +86,12 @@ class TPathParser {
   // Operators.
 
   TPathOperator ParseDotOperator() {
-    if (Take(u'*')) return {.OperatorType = TOperatorType::Wildcard};
-    if (FReader.Current() == u'.') return {.OperatorType = TOperatorType::RecursiveDescent};
+    if (Take(u'*')) return MakeOperator(TOperatorType::Wildcard);
+    if (FReader.Current() == u'.') return MakeOperator(TOperatorType::RecursiveDescent);
     if (FReader.IsAtEnd()) Fail(u"Child operator in YAML path is missing a member name.");
     const QChar first(FReader.Read());
     const QString rest = ReadWhile([](char16_t c) { return c != u'$' && c != u'.' && c != u'['; });
-    return {.OperatorType = TOperatorType::ChildName, .Name = first + rest};
+    return MakeOperator(TOperatorType::ChildName, first + rest);
   }
 
   TPathOperator ParseBracketOperator() {
@@ -95,7 +102,7 @@ class TPathParser {
     else if (IsQuote(FReader.Current()))
       result = ParseQuotedName();
     else if (Take(u'*'))
-      result = {.OperatorType = TOperatorType::Wildcard};
+      result = MakeOperator(TOperatorType::Wildcard);
     else
       result = ParseIndices();
     SkipBlanks();
@@ -106,7 +113,7 @@ class TPathParser {
   TPathOperator ParseFilterOperator() {
     SkipBlanks();
     if (!Take(u'(')) Fail(u"Invalid filter expression in YAML path.");
-    TPathOperator result{.OperatorType = TOperatorType::Filter};
+    TPathOperator result = MakeOperator(TOperatorType::Filter);
     result.FilterExpression = ParseOr();
     TakeClosingParenthesis();
     return result;
@@ -119,8 +126,8 @@ class TPathParser {
     if (FReader.IsAtEnd()) Fail(MissingEndQuote);
     if (name.isEmpty()) Fail(u"Child operator in YAML path is missing a member name.");
     if (FReader.Read() != quote) Fail(u"Quote mismatch in YAML path.");
-    if (name == u"*") return {.OperatorType = TOperatorType::Wildcard};
-    return {.OperatorType = TOperatorType::ChildName, .Name = name};
+    if (name == u"*") return MakeOperator(TOperatorType::Wildcard);
+    return MakeOperator(TOperatorType::ChildName, name);
   }
 
   std::optional<int> ReadInteger() {
@@ -141,7 +148,8 @@ class TPathParser {
     if (FReader.Current() == u':') return ParseSlice(first.value_or(0));
     if (!first || (FReader.Current() != u']' && FReader.Current() != u','))
       Fail(u"Invalid text between brackets in YAML path.");
-    TPathOperator result{.OperatorType = TOperatorType::IndexList, .Indices = {*first}};
+    TPathOperator result = MakeOperator(TOperatorType::IndexList);
+    result.Indices.push_back(*first);
     while (Take(u',')) {
       const std::optional<int> next = ReadInteger();
       if (!next || (FReader.Current() != u']' && FReader.Current() != u','))
@@ -155,7 +163,8 @@ class TPathParser {
 
   // At the first colon.
   TPathOperator ParseSlice(int start) {
-    TPathOperator result{.OperatorType = TOperatorType::Slice, .Start = start};
+    TPathOperator result = MakeOperator(TOperatorType::Slice);
+    result.Start = start;
     const auto readPart = [&](int& part, QStringView error) {
       if (!Take(u':')) return;
       const std::optional<int> number = ReadInteger();
@@ -183,7 +192,8 @@ class TPathParser {
 
   template <class F>
   TFilterExpression ParseList(TFilterExpression::TKind kind, QStringView separator, F parsePart) {
-    TFilterExpression list{.Kind = kind, .Parts = {}};
+    TFilterExpression list;
+    list.Kind = kind;
     do {
       list.Parts.push_back(parsePart());
       SkipBlanks();
@@ -253,17 +263,18 @@ class TPathParser {
     SkipBlanks();
     const char16_t c = FReader.Current();
     if (c == u'@' || c == u'$') return ParsePathOperand();
-    if (IsQuote(c)) return {.Literal = ParseTextLiteral()};
-    if (IsDigit(c) || c == u'-') return {.Literal = ParseNumber()};
-    if (QStringView(u"tTfF").contains(c)) return {.Literal = ParseBoolean()};
+    if (IsQuote(c)) return {ParseTextLiteral()};
+    if (IsDigit(c) || c == u'-') return {ParseNumber()};
+    if (QStringView(u"tTfF").contains(c)) return {ParseBoolean()};
     if (!IsAlpha(c) && c != u'_') Fail(InvalidOperand);
     const QString word =
         ReadWhile([](char16_t letter) { return QChar(letter).isLetterOrNumber() || letter == u'_'; });
-    return {.Literal = MakeLiteral(word)};
+    return {MakeLiteral(word)};
   }
 
   TFilterOperand ParsePathOperand() {
-    TFilterOperand operand{.Literal = {}, .IsFromRoot = FReader.Read() == u'$'};
+    TFilterOperand operand;
+    operand.IsFromRoot = FReader.Read() == u'$';
     QString path;
     if (FReader.Current() == u'.')
       path = ReadWhile([](char16_t c) { return c > u' ' && !QStringView(u")&|=!<>").contains(c); });

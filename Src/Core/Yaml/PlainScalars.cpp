@@ -45,12 +45,12 @@ void CheckJSONText(const TYAMLToken& token) {
   if (text.size() > 2 && text[0] == u'0' && u"bBoOxX"_s.contains(text[1]))
     Fail(token, 0,
          u"Invalid number format in JSON: \""_s + text +
-             u"\". JSON does not support hex, octal, or binary number literals.");
+             u"\". JSON does not support hex, octal, or binary number literals."_s);
   for (const QStringView word : {u"", u"~", u"yes", u"no", u"on", u"off", u"truth", u"true", u"false"})
     if (SameAscii(text, word))
       Fail(token, 0,
            u"Invalid literal value in JSON: \""_s + text +
-               u"\". JSON only supports true, false, null, numbers, and quoted strings.");
+               u"\". JSON only supports true, false, null, numbers, and quoted strings."_s);
 }
 
 }  // namespace

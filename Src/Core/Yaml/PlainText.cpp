@@ -59,7 +59,7 @@ QString ReadPlainText(IInputReader& reader, const TPlainContext& context) {
     ReadPlainLine(reader, context.InBrackets, false, text);
   }
   if (!firstLine.isEmpty() && reader.Current() == u':' && !context.InBrackets && !context.InValue)
-    throw EYAMLParseException(u"Missing colon after key \"" + firstLine + u'"', line, column);
+    throw EYAMLParseException(u"Missing colon after key \""_s + firstLine + u'"', line, column);
   return text;
 }
 

@@ -51,7 +51,7 @@ void AppendEscape(IInputReader& reader, bool jsonMode, QString& text) {
   const char16_t name = reader.Current();
   const auto check = [&](bool isInJSON) {
     if (jsonMode && !isInJSON)
-      Fail(reader, u"Invalid escape sequence in JSON: \\"_s + QChar(name) + u" is not supported");
+      Fail(reader, u"Invalid escape sequence in JSON: \\"_s + QChar(name) + u" is not supported"_s);
     reader.Read();
   };
   if (const auto* found = std::ranges::find(Escapes, name, &TEscape::Name); found != std::end(Escapes)) {

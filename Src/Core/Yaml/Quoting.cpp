@@ -74,13 +74,13 @@ bool IsLikeNumber(QStringView text) {
 }
 
 bool BeginsLikeStructure(const QString& text) {
-  return text.startsWith(u'?') || text.startsWith(u"- ") || text.startsWith(u"--- ") ||
+  return text.startsWith(u"- ") || text.startsWith(u"--- ") ||
          text.startsWith(u"... ");
 }
 
 bool NeedsQuoting(const QString& text) {
   return text.isEmpty() || text.startsWith(u' ') || text.endsWith(u' ') ||
-         std::ranges::any_of(text, [](QChar c) { return QStringView(u"!\"#%&'*,:>@[]`{|}").contains(c); }) ||
+         std::ranges::any_of(text, [](QChar c) { return QStringView(u"!\"#%&'*,:>?@[]`{|}").contains(c); }) ||
          IsWord(text) || IsLikeNumber(text) || BeginsLikeStructure(text) || HasInvalidCharacters(text) ||
          PlainTextType(text, false) != TYAMLValueType::vtString;
 }

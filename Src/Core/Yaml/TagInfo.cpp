@@ -88,7 +88,8 @@ TYAMLTagInfoPtr TYAMLTagInfoFactory::CreateCustomTag(const QString& handle, cons
 }
 
 TYAMLTagInfoPtr TYAMLTagInfoFactory::CreateVerbatimTag(const QString& uri) {
-  return MakeTag(TYAMLTagType::ytVerbatim, QString(u"!<" + uri + u'>'), uri, QString(), QString(), QString());
+  return MakeTag(TYAMLTagType::ytVerbatim, QString(u"!<"_s + uri + u'>'), uri, QString(), QString(),
+                 QString());
 }
 
 TYAMLTagInfoPtr TYAMLTagInfoFactory::CreateUnresolvedTag(const QString& originalText) {

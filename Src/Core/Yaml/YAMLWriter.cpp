@@ -25,7 +25,8 @@ bool IsPlainTimestamp(const QString& text) {
 // A tag in the form that needs no directive, with the blank behind it. Empty for one that cannot be written.
 QString FormatTag(const TYAMLTagInfo& tag, bool hasDirectives) {
   const bool isResolved = tag.IsCustomTag() && !tag.GetPrefix().isEmpty() && !hasDirectives;
-  const QString text = tag.IsGlobalTag() || isResolved ? u"!<" + tag.GetResolvedTag() + u'>' : tag.ToString();
+  const QString text =
+      tag.IsGlobalTag() || isResolved ? u"!<"_s + tag.GetResolvedTag() + u'>' : tag.ToString();
   const bool isWhole = std::ranges::all_of(text, [](QChar c) { return c != u' ' && IsPrintable(c); });
   return isWhole && text.size() > 1 && text.startsWith(u'!') ? text + u' ' : QString();
 }
@@ -68,7 +69,7 @@ class TYAMLLayout {
   void EndLine(const TYAMLValue& value, int column) {
     TStringList comment = CommentLines(value.GetComment());
     if (!comment.empty()) {
-      FLine += u" # " + comment.front();
+      FLine += u" # "_s + comment.front();
       comment.erase(comment.begin());
     }
     EndLine();
@@ -78,7 +79,7 @@ class TYAMLLayout {
   void WriteComment(const TStringList& lines, int column) {
     for (const QString& line : lines) {
       BeginLine(column);
-      FLine += u"# " + line;
+      FLine += u"# "_s + line;
       EndLine();
     }
   }
@@ -255,10 +256,10 @@ void TYAMLWriterImpl::Write(const TYAMLValue& root, TYAMLWriter& writer) {
 void TYAMLWriterImpl::Write(const TYAMLDocument& document, TYAMLWriter& writer) {
   const bool hasMarkers = FOptions.GetEmitDocumentMarkers();
   const bool hasVersion = FOptions.GetEmitYAMLDirective(), hasTags = FOptions.GetEmitTagDirectives();
-  if (hasVersion) writer.WriteLine(u"%YAML " + document.GetVersion().ToString());
+  if (hasVersion) writer.WriteLine(u"%YAML "_s + document.GetVersion().ToString());
   const auto& directives = document.GetTagDirectives();
   for (size_t i = 2; hasTags && i < directives.size(); ++i)  // every document has the first two
-    writer.WriteLine(u"%TAG " + directives[i].ToString());
+    writer.WriteLine(u"%TAG "_s + directives[i].ToString());
   if (hasMarkers || hasVersion || hasTags) writer.WriteLine(u"---");
   Write(*document.GetRoot(), writer);
   if (hasMarkers) writer.WriteLine(u"...");
