@@ -2,6 +2,8 @@
 
 #include <limits>
 
+#include <QList>
+
 #include "Platform/Console.h"
 
 namespace Tarvo::CommandLine {

@@ -5,6 +5,8 @@
 #include "Init/StartUp.h"
 #include "Serialization/Registry.h"
 #include "Utils/MainThread.h"
+#include "VariableLookup/Register.h"
+#include "Variables/Register.h"
 
 namespace Tarvo {
 
@@ -26,6 +28,8 @@ constexpr TStartUp::TRoutine Routines[] = {
     TMainThread::Enter,
     EnsureApplication,
     RegisterBasics,
+    RegisterVariables,
+    RegisterVariableLookup,
 };
 
 TStartUp StartUp(Routines);
