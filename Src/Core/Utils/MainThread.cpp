@@ -79,6 +79,7 @@ bool TMainThread::RunAndWait(std::function<void()> work, std::stop_token stop) {
     work();
     return true;
   }
+  if (stop.stop_requested()) return false;
   const auto waited = std::make_shared<TWaitedWork>();
   waited->Work = std::move(work);
   Queue([waited] { waited->Run(); });
