@@ -36,6 +36,7 @@ TExpressionEngine::TExpansion TExpressionEngine::TryExpand(const QString& text) 
       expansion.Error += expansion.Error.isEmpty() ? error : u'|' + error;
 
     qsizetype end = 0;
+    expansion.Text.reserve(2 * text.size());
     for (const TReference& reference : parsed.References) {
       for (const TFunctionCall& call : reference.Calls) SetParameters(call);
       if (reference.Descriptor && !reference.Variable && reference.Begin == 0 &&

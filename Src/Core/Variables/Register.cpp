@@ -1,13 +1,18 @@
 #include "Variables/Register.h"
 
 #include "Serialization/Registry.h"
-#include "Variables/Namespace.h"
+#include "Utils/IoC.h"
+#include "Variables/GlobalNamespaceManager.h"
+#include "Variables/TargetParamValues.h"
 #include "Variables/Variable.h"
 
 namespace Tarvo {
 
 void RegisterVariables() {
-  TSerializationRegistry::RegisterClasses<TVariable, TVariableNamespace>();
+  TSerializationRegistry::RegisterClasses<TVariable, TVariableNamespace, TTargetParamValue,
+                                          TTargetParamValueList>();
+  TCoreIoCRegister::RegisterSingleton<TCoreGlobalVariableNamespaceManager,
+                                      TCoreGlobalVariableNamespaceManager>();
 
   const auto unchanged = [](const QString& value) { return value; };
   TSerializationRegistry::RegisterTypeConversion(u"TBasicType"_s, u"TVariableType"_s, unchanged);

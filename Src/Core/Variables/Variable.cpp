@@ -71,16 +71,18 @@ TVariant ReadEnvironment(const QString& name) {
   return text;
 }
 
+// A variable without a text has none in the environment, unless it stands there empty already.
 void WriteEnvironment(const QString& name, const TVariant& value) {
   const QString text = FormatValue(TVariableType::btVariant, {}, value);
+  Platform::TEnvironment& environment = Platform::Environment();
   QString error;
   if (text.isEmpty()) {
-    Platform::Environment().Remove(name);
-  } else if (!Platform::Environment().Set(name, text, error)) {
+    if (environment.Get(name) != text) environment.Remove(name);
+  } else if (!environment.Set(name, text, error)) {
     throw EException(
         Format(u"Unable to set environment variable %s\r\n%s\r\n"
-               "NOTE : This may indicate that the value is too large to fit in an eviroment variable "
-               "(the windows error message is uninformative!",
+               "NOTE : This may indicate that the value is too large to fit in an eviroment "
+               "variable (the windows error message is uninformative!",
                name, error));
   }
 }

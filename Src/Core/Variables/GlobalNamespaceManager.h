@@ -1,0 +1,35 @@
+// The two outermost namespaces: the environment and the predefined variables.
+#pragma once
+
+#include "Variables/Namespace.h"
+
+namespace Tarvo {
+
+// Holds the originals, one for the whole process. Each application instance works with copies, which it can
+// fill again. Plug-ins add their variables to the application's namespace.
+class TCoreGlobalVariableNamespaceManager {
+ public:
+  static std::shared_ptr<TCoreGlobalVariableNamespaceManager> Service();
+
+  TCoreGlobalVariableNamespaceManager();
+  const std::shared_ptr<TVariableNamespace>& GetSystemVariableNamespace() const { return FSystemVariables; }
+  const std::shared_ptr<TVariableNamespace>& GetEnvironmentVariableNamespace() const {
+    return FEnvironmentVariables;
+  }
+
+  // With the values that the environment had at first, which it gets back.
+  void ReloadEnvironmentVariables(TVariableNamespace& variableNamespace) const;
+  void ReloadSystemVariables(TVariableNamespace& variableNamespace) const;
+
+ private:
+  void LoadEnvironmentVariables() const;
+
+  const std::vector<std::pair<QString, QString>> FEnvironmentStartValues;
+  const std::shared_ptr<TVariableNamespace> FSystemVariables, FEnvironmentVariables;
+};
+
+// For hosts that let people name things. Letter case does not matter.
+bool IsProtectedVariable(QStringView name);  // one that the engine sets itself
+bool IsReservedWord(QStringView name);       // the name of a namespace
+
+}  // namespace Tarvo

@@ -1,0 +1,318 @@
+// Namespaces: how names are found along their chain, and what resetting and changing variables does.
+#include <thread>
+
+#include "Messaging/Channel.h"
+#include "Messaging/Messages.h"
+#include "Platform/Environment.h"
+#include "Support.h"
+#include "Variables/Exceptions.h"
+#include "Variables/GlobalNamespaceManager.h"
+#include "Variables/ScriptObject.h"
+#include "Variables/TargetParamValues.h"
+#include "Variables/Variable.h"
+
+namespace Tarvo {
+namespace {
+
+using enum TVariableScope;
+using enum TVariableType;
+using testing::ElementsAre;
+
+std::shared_ptr<TVariableNamespace> Namespace(const QString& name, TVariableScope scope,
+                                              const std::shared_ptr<TVariableNamespace>& parent = nullptr) {
+  auto created = New<TVariableNamespace>();
+  created->SetName(name);
+  created->SetNameSpaceScope(scope);
+  created->SetParentNamespace(parent);
+  return created;
+}
+
+template <class T>
+std::vector<QString> NamesOf(const T& variables) {
+  std::vector<QString> names;
+  for (const auto& variable : variables) names.push_back(variable->GetName());
+  return names;
+}
+
+// Keeps the records as texts: name, value and whether it is a reset.
+class TRecordingChannel : public TTarvoMessageChannel {
+ public:
+  void PostMessage(const std::shared_ptr<const TCoreMessage>& message) override {
+    const auto& change = message->As<TCoreVariableChangeMessage>();
+    Records.push_back(change.Name + u'=' + change.Value.ToText() +
+                      (change.IsReset ? u" (reset)"_s : QString()));
+  }
+  std::vector<QString> Take() { return std::exchange(Records, {}); }
+
+  std::vector<QString> Records;
+};
+
+class Chain : public testing::Test {
+ protected:
+  const std::shared_ptr<TVariableNamespace> Application = Namespace(u"Application"_s, vtSystem);
+  const std::shared_ptr<TVariableNamespace> Project = Namespace(u"Project"_s, vtProject, Application);
+  const std::shared_ptr<TVariableNamespace> Local = Namespace(u"Local"_s, vtLocal, Project);
+};
+
+TEST_F(Chain, FindsTheNearestVariable) {
+  const auto outer = Project->AddVariable({.Name = u"MyVar"_s, .GroupName = u"G"_s});
+  EXPECT_EQ(Local->ResolveVariable(u"MYVAR"_s), outer);
+  EXPECT_FALSE(Local->ContainsVariable(u"myvar"_s));
+  const auto inner = Local->AddVariable({.Name = u"myvar"_s});
+  EXPECT_EQ(Local->ResolveVariable(u"MYVAR"_s), inner);
+  EXPECT_EQ(Local->ResolveVariable(vtProject, u"MYVAR"_s), outer);
+  EXPECT_EQ(Local->ResolveVariable(u"project"_s, u"MYVAR"_s), outer);
+  EXPECT_EQ(Local->ResolveVariable(vtParameters, u"MYVAR"_s), nullptr);
+  EXPECT_TRUE(Local->IsVariableOverriding(u"MyVar"_s));
+  EXPECT_FALSE(Project->IsVariableOverriding(u"MyVar"_s));
+  EXPECT_TRUE(Project->IsVariableOverridden(Local, u"MyVar"_s));
+  EXPECT_FALSE(Local->IsVariableOverridden(Local, u"MyVar"_s));
+  EXPECT_EQ(Local->FindOverridden(*inner), outer);
+  EXPECT_EQ(Local->GetRootVariableNamespace(), Application);
+
+  Project->AddVariable({.Name = u"b"_s, .GroupName = u"g"_s});
+  Project->AddVariable({.Name = u"A"_s});
+  EXPECT_THAT(NamesOf(Project->Variables()), ElementsAre(u"A"_s, u"b"_s, u"MyVar"_s));
+  EXPECT_THAT(Project->GetVariableGroupNames(), ElementsAre(u"g"_s));
+  EXPECT_THAT(NamesOf(Local->AllVariables()), ElementsAre(u"myvar"_s, u"A"_s, u"b"_s));
+  EXPECT_THAT(NamesOf(Local->AllVariables({vtProject})), ElementsAre(u"A"_s, u"b"_s, u"MyVar"_s));
+
+  const auto replacing = Project->AddVariable({.Name = u"MYVAR"_s});
+  EXPECT_EQ(Project->GetVariable(u"MyVar"_s), replacing);
+  EXPECT_EQ(Project->GetCount(), 3);
+  Project->RemoveVariable(u"myvar"_s);
+  EXPECT_EQ(Project->GetVariable(u"MyVar"_s), nullptr);
+  EXPECT_EQ(MessageOf([&] { Application->SetParentNamespace(Local); }),
+            u"Variable Namespace assigned as it's own parent!"_s);
+}
+
+TEST_F(Chain, CopiesShareVariablesAndClonesDoNot) {
+  Project->AddVariable({.Name = u"A"_s, .DefaultValue = u"1"_s});
+  const auto copy = Project->Copy(), clone = Project->ThreadSafeClone();
+  EXPECT_EQ(copy->GetVariable(u"A"_s)->GetVariableNamespace(), Project);
+  Project->SetVariableValue(u"A"_s, 2);
+  EXPECT_EQ(copy->GetVariableValue(u"A"_s), TVariant(2));
+  EXPECT_EQ(clone->GetVariableValue(u"A"_s), TVariant(1));
+  EXPECT_EQ(clone->GetParentNamespace(), Application);
+}
+
+TEST_F(Chain, ResetsEachVariableAfterThoseItNeeds) {
+  const auto add = [&](const QString& name, const QString& defaultValue) {
+    Project->AddVariable({.Name = name, .Type = btString, .DefaultValue = defaultValue});
+  };
+  for (int i = 0; i < 5000; ++i) add(u"X"_s + QString::number(i), u"x"_s);
+  add(u"A"_s, u"%b%"_s);
+  add(u"B"_s, u"%Project.C%"_s);
+  add(u"C"_s, u"%!D%"_s);
+  add(u"D"_s, u"$(E.Trim)"_s);
+  add(u"E"_s, u"%X1.Dummy(%F%)%"_s);
+  add(u"F"_s, u"1"_s);
+  add(u"G"_s, u"$$(G2) %%"_s);
+  add(u"G2"_s, u"%!G%"_s);
+  Project->ResetVariables();
+  EXPECT_EQ(Project->GetVariable(u"A"_s)->GetAsString(), u"x1"_s);
+  EXPECT_EQ(Project->GetVariable(u"G2"_s)->GetAsString(), u"$(G2) %"_s);
+}
+
+TEST_F(Chain, SaysWhyAResetFails) {
+  const auto resetError = [&] { return MessageOf([&] { Project->ResetVariables(); }); };
+  Project->AddVariable({.Name = u"A"_s, .DefaultValue = u"%A%"_s});
+  EXPECT_THROW(Project->ResetVariables(), EVariableResetException);
+  EXPECT_EQ(resetError(), u"Recursive Variable reference found : A"_s);
+  Project->AddVariable({.Name = u"A"_s, .DefaultValue = u"%B%"_s});
+  Project->AddVariable({.Name = u"B"_s, .DefaultValue = u"%A%"_s});
+  EXPECT_EQ(
+      resetError(),
+      u"Infinite loop in TKQVariablesNameSpace.ResetVariables - probably a recursive variable reference!"_s);
+  Project->AddVariable({.Name = u"A"_s, .DefaultValue = u"$(B and 20 more letters"_s});
+  EXPECT_EQ(resetError(), u"Missing end ) after : B and 20 more letter"_s);
+  Project->AddVariable({.Name = u"A"_s, .Type = btPassword, .DefaultValue = u"$(50%"_s});
+  Project->RemoveVariable(u"B"_s);
+  Project->ResetVariables();
+  EXPECT_EQ(Project->GetVariable(u"A"_s)->GetAsString(), u"$(50%"_s);
+  Project->GetVariable(u"A"_s)->SetVariableScope(vtInvalid);
+  EXPECT_EQ(resetError(), u"Invalid variable scope."_s);
+}
+
+TEST_F(Chain, ResetsTheChainFromOutside) {
+  const auto channel = std::make_shared<TRecordingChannel>();
+  Application->SetMessageChannel(channel);
+  Application->AddVariable({.Name = u"S"_s, .DefaultValue = u"1"_s});
+  Project->AddVariable({.Name = u"P"_s, .DefaultValue = u"%S%"_s});
+  Project->AddVariable({.Name = u"W"_s, .Type = btPassword, .DefaultValue = u"secret"_s});
+  Local->AddVariable({.Name = u"L"_s, .DefaultValue = u"%P%+"_s});
+  Local->ResetVariables();
+  EXPECT_THAT(channel->Take(), ElementsAre(u"P=1 (reset)"_s, u"W=**** (reset)"_s, u"L=1+ (reset)"_s));
+  Local->ResetVariables({.ExcludedScopes = {vtProject}});
+  EXPECT_THAT(channel->Take(), ElementsAre(u"L=1+ (reset)"_s));
+  Local->ResetVariables(
+      {.Expand = [](TVariableNamespace& where, const QString& text) { return where.GetName() + text; },
+       .ThisNamespaceOnly = true});
+  EXPECT_THAT(channel->Take(), ElementsAre(u"L=Local%P%+ (reset)"_s));
+}
+
+TEST_F(Chain, AnnouncesChangesAndMacros) {
+  const auto channel = std::make_shared<TRecordingChannel>();
+  Project->SetMessageChannel(channel);
+  Project->AddVariable({.Name = u"A"_s, .Type = btString});
+  Project->AddVariable({.Name = u"W"_s, .Type = btPassword});
+  Project->AddVariable({.Name = u"M"_s, .DefaultValue = u"<%A%>"_s, .MakeEnv = true, .IsMacro = true});
+  Project->AddVariable({.Name = u"Broken"_s, .DefaultValue = u"%NOPE%"_s})->SetIsMacro(true);
+  Project->SetVariableValue(u"a"_s, 1);
+  const auto records = channel->Take();
+  ASSERT_EQ(records.size(), 3u);
+  EXPECT_EQ(records[0], u"A=1"_s);
+  EXPECT_TRUE(
+      records[1].startsWith(u"Broken=Error : [Expression Error]: Variable\\Object \"NOPE\" does not exist!"));
+  EXPECT_EQ(records[2], u"M=<1>"_s);
+  EXPECT_EQ(Platform::Environment().Get(u"M"_s), u"<1>"_s);
+
+  Project->GetVariable(u"Broken"_s)->SetIsMacro(false);
+  Project->AppendToVariable(u"A"_s, u", "_s, 2);
+  EXPECT_THAT(channel->Take(), ElementsAre(u"A=1, 2"_s, u"M=<1, 2>"_s));
+  Project->AppendToVariable(u"W"_s, u", "_s, u"pw"_s);
+  EXPECT_THAT(channel->Take(), ElementsAre(u"W=*****"_s, u"M=<1, 2>"_s));
+  EXPECT_EQ(Project->GetVariableValue(u"W"_s), TVariant(u"pw"_s));
+  Project->SetVariableValue(u"NOPE"_s, 1);
+  EXPECT_THAT(channel->Take(), ElementsAre());
+  EXPECT_EQ(Project->GetVariableValue(u"NOPE"_s), TVariant(QString()));
+}
+
+TEST_F(Chain, ChangesAVariableInOneStep) {
+  Project->AddVariable({.Name = u"A"_s, .Type = btString});
+  Project->AddVariable({.Name = u"M"_s, .DefaultValue = u"<%A%>"_s, .IsMacro = true});
+  Project->SetMessageChannel(std::make_shared<TTarvoMessageChannel>());
+  const auto append = [&] {
+    for (int i = 0; i < 1000; ++i) Local->AppendToVariable(u"A"_s, {}, u"x"_s);
+  };
+  {
+    const std::jthread first(append), second(append);
+    const std::jthread reader([&](const std::stop_token& stop) {
+      while (!stop.stop_requested()) Local->GetVariableValue(u"M"_s);
+    });
+  }
+  EXPECT_EQ(Project->GetVariable(u"A"_s)->GetAsString().size(), 2000);
+}
+
+TEST_F(Chain, ProxiesReachTheVariablesOfAnotherChain) {
+  const auto host = Namespace(u"Project"_s, vtProject);
+  const auto shared = host->AddVariable({.Name = u"X"_s, .DefaultValue = u"host"_s});
+  const auto macro = host->AddVariable({.Name = u"M"_s, .DefaultValue = u"%OWN%"_s, .IsMacro = true});
+  Project->AddVariable({.Name = u"OWN"_s, .DefaultValue = u"own"_s});
+  const auto hidden = Project->AddVariable({.Name = u"x"_s, .DefaultValue = u"mine"_s});
+
+  EXPECT_EQ(Local->InsertProxyOf(shared, vtProject), hidden);
+  EXPECT_EQ(Local->InsertProxyOf(macro, vtProject), nullptr);
+  EXPECT_EQ(Local->GetVariableValue(u"M"_s), TVariant(u"own"_s));
+  Local->SetVariableValue(u"X"_s, u"changed"_s);
+  EXPECT_EQ(shared->GetAsString(), u"changed"_s);
+  Project->ResetNonProxyVariables();
+  EXPECT_EQ(shared->GetAsString(), u"changed"_s);
+
+  std::vector<TSerializableObject*> stored;
+  Project->GetChildren([&](TSerializableObject& child) { stored.push_back(&child); });
+  EXPECT_THAT(stored, ElementsAre(Project->GetVariable(u"OWN"_s).get(), hidden.get()));
+
+  Project->RemoveProxies();
+  EXPECT_EQ(Project->GetVariable(u"X"_s), hidden);
+  EXPECT_FALSE(Project->ContainsVariable(u"M"_s));
+  EXPECT_EQ(MessageOf([&] { Local->InsertProxyOf(shared, vtParameters); }),
+            u"Invalid namespace was choosen for overriding proxy variable into."_s);
+}
+
+TEST(GlobalNamespaces, HoldTheEnvironmentAndPredefinedVariables) {
+  const auto manager = TCoreGlobalVariableNamespaceManager::Service();
+  const auto& system = *manager->GetSystemVariableNamespace();
+  EXPECT_EQ(system.GetCount(), 29);
+  EXPECT_EQ(system.GetVariableValue(u"SysDir"_s), TVariant(u"/usr/bin"_s));
+  EXPECT_EQ(system.GetVariableValue(u"IS64BITOS"_s), TVariant(true));
+  EXPECT_EQ(system.GetVariableValue(u"ERRORCOUNT"_s), TVariant(0));
+  EXPECT_EQ(system.GetVariableValue(u"ORVERSION"_s), TVariant(u"7.0.0.2101"_s));
+  EXPECT_TRUE(system.GetVariableValue(u"ORVANEDIR"_s).ToText().endsWith(u'/'));
+  EXPECT_TRUE(IsProtectedVariable(u"orproject"_s));
+  EXPECT_TRUE(IsReservedWord(u"PROJECT"_s));
+  EXPECT_FALSE(IsReservedWord(u"System"_s));
+
+  const auto environment = Namespace(u"Environment"_s, vtEnvironment);
+  manager->ReloadEnvironmentVariables(*environment);
+  const QString start = environment->GetVariableValue(u"TARVO_LOCKS"_s).ToText();
+  EXPECT_FALSE(start.isEmpty());
+  environment->SetVariableValue(u"tarvo_locks"_s, u"$(changed"_s);
+  EXPECT_EQ(Platform::Environment().Get(u"TARVO_LOCKS"_s), u"$(changed"_s);
+  manager->ReloadEnvironmentVariables(*environment);
+  EXPECT_EQ(environment->GetVariableValue(u"TARVO_LOCKS"_s), TVariant(start));
+}
+
+TEST(Environment, KeepsNamesApartThatDifferOnlyInLetterCase) {
+  const auto environment = Namespace(u"Environment"_s, vtEnvironment);
+  const auto upper = environment->AddVariable({.Name = u"TARVO_PROXY"_s});
+  const auto lower = environment->AddVariable({.Name = u"tarvo_proxy"_s});
+  EXPECT_EQ(environment->GetVariable(u"tarvo_proxy"_s), lower);
+  EXPECT_EQ(environment->GetVariable(u"Tarvo_Proxy"_s), upper);
+  environment->AddVariable({.Name = u"tarvo_proxy"_s});
+  EXPECT_EQ(environment->GetCount(), 2);
+
+  qputenv("TARVO_PROXY", "upper");
+  qputenv("tarvo_proxy", "lower\xff");
+  Platform::TEnvironment process;
+  EXPECT_EQ(process.Get(u"TARVO_PROXY"_s), u"upper"_s);
+  EXPECT_EQ(process.Get(u"Tarvo_Proxy"_s), u"upper"_s);
+  QString error;
+  EXPECT_TRUE(process.Set(u"Tarvo_Proxy"_s, u"new"_s, error));
+  EXPECT_TRUE(process.Set(u"tarvo_proxy"_s, *process.Get(u"tarvo_proxy"_s), error));
+  const auto entries = process.GetEntries();
+  EXPECT_THAT(entries, testing::Contains("TARVO_PROXY=new"));
+  EXPECT_THAT(entries, testing::Contains("tarvo_proxy=lower\xff"));  // no text, so its bytes are left alone
+}
+
+TEST(Environment, IsResetToItsTextsAsTheyStand) {
+  const auto environment = Namespace(u"Environment"_s, vtEnvironment);
+  environment->AddVariable({.Name = u"TARVO_RESET"_s, .DefaultValue = u"1.10 $(x"_s});
+  environment->AddVariable({.Name = u"TARVO_NUMBER"_s, .Type = btString, .DefaultValue = u"1.10"_s});
+  environment->SetVariableValue(u"TARVO_NUMBER"_s, u"2"_s);
+  environment->ResetVariables();
+  EXPECT_EQ(Platform::Environment().Get(u"TARVO_RESET"_s), u"1.10 $(x"_s);
+  EXPECT_EQ(Platform::Environment().Get(u"TARVO_NUMBER"_s), u"1.10"_s);
+}
+
+TEST_F(Chain, ScriptsSeeVariablesAsProperties) {
+  Application->AddVariable({.Name = u"S"_s, .DefaultValue = u"s"_s});
+  Project->AddVariable({.Name = u"N"_s, .Type = btInteger, .DefaultValue = u"1"_s});
+  Project->AddVariable({.Name = u"P"_s});
+  Local->AddVariable({.Name = u"p"_s, .DefaultValue = u"local"_s});
+  TKQVariablesScriptObject object;
+  EXPECT_EQ(object.FindMember(u"N"_s), TMemberKind::None);
+  object.SetVariableNamespace(Local);
+
+  const auto call = [&](const QString& name, TVariantArray arguments = {}) {
+    return object.Invoke(name, arguments);
+  };
+  EXPECT_EQ(object.FindMember(u"getcount"_s), TMemberKind::Method);
+  EXPECT_EQ(object.FindMember(u"n"_s), TMemberKind::Property);
+  EXPECT_EQ(call(u"GetCount"_s), TVariant(2));
+  EXPECT_EQ(call(u"GetVariableByIndex"_s, {1}), TVariant(u"N"_s));
+  EXPECT_THROW(call(u"GetVariableByIndex"_s, {2}), EArgumentException);
+  EXPECT_EQ(call(u"GetVariable"_s, {u"s"_s}), TVariant(u"s"_s));
+  EXPECT_EQ(call(u"P"_s), TVariant(u"local"_s));
+  TVariantArray value = {u"7"_s};
+  object.Put(u"N"_s, value);
+  EXPECT_EQ(call(u"N"_s), TVariant(qint64(7)));
+  value[0] = u"x"_s;
+  EXPECT_THROW(object.Put(u"N"_s, value), EVariableTypeException);
+  EXPECT_THROW(object.Put(u"NOPE"_s, value), EArgumentException);
+}
+
+TEST(TargetParamValues, AreAListInOrder) {
+  const auto values = New<TTargetParamValueList>(), copy = New<TTargetParamValueList>();
+  values->AddParamValue(u"b"_s, u"1"_s);
+  values->AddParamValue(u"a"_s, u"2"_s);
+  EXPECT_EQ(values->IndexOfName(u"a"_s), 1);
+  EXPECT_EQ(values->IndexOfName(u"A"_s), -1);
+  values->GetChildren([&](TSerializableObject& child) { copy->AddChildObject(Self(child)); });
+  EXPECT_EQ(copy->ToList(), values->ToList());
+  copy->Apply(*New<TTargetParamValueList>());
+  EXPECT_EQ(copy->GetCount(), 0);
+}
+
+}  // namespace
+}  // namespace Tarvo
