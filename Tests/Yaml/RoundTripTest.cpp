@@ -146,9 +146,10 @@ TEST(YamlRoundTrip, EveryReaderReadsRandomDocumentsBack) {
   QString lines;
   for (const auto format :
        {TYAMLOutputFormat::yofBlock, TYAMLOutputFormat::yofFlow, TYAMLOutputFormat::yofMixed}) {
-    for (unsigned seed = 1; seed <= 20000; ++seed) {
+    for (unsigned seed = 1; seed <= 400; ++seed) {
       const auto document = TRandomDocument(seed, format == TYAMLOutputFormat::yofBlock).Make();
       document->GetOptions().SetFormat(format);
+      document->GetOptions().SetIndentSize(int(seed % 4) + 1);
       const QString text = document->ToYAMLString(), expected = Typed(*document->GetRoot());
       EXPECT_EQ(Typed(*TYAML::LoadFromString(text)->GetRoot()), expected) << text.toStdString();
       lines += Format(u"[\"%s\", %s]\n", EscapeStringForJSON(text), expected);

@@ -296,9 +296,9 @@ class TPathParser {
 
   // A floating-point number without a fraction counts as an integer.
   std::shared_ptr<TYAMLValue> ParseNumber() {
-    const QString text = QChar(FReader.Read()) + ReadWhile([](char16_t c) {
-                           return IsDigit(c) || QStringView(u".eE+-").contains(c);
-                         });
+    const QChar first(FReader.Read());
+    const QString text =
+        first + ReadWhile([](char16_t c) { return IsDigit(c) || QStringView(u".eE+-").contains(c); });
     bool isValid = false;
     const qint64 integer = text.toLongLong(&isValid);
     if (isValid) return MakeLiteral(integer);

@@ -1,0 +1,200 @@
+// What documents are written as.
+#include <QFile>
+#include <QTemporaryDir>
+
+#include "Support.h"
+#include "Utils/Streams.h"
+#include "Yaml/YAML.h"
+
+namespace Tarvo::Yaml {
+namespace {
+
+// Written by these options, with LF at the ends of lines.
+QString Write(const TYAMLValue& value, const TYAMLEmitOptions& options = {}) {
+  return TYAML::WriteToString(value, options).replace(u"\r\n"_s, u"\n"_s);
+}
+
+TEST(YamlWriting, LaysOutBlocks) {
+  const auto root = TYAML::CreateMapping()->AsMapping();
+  root->AddOrSetValue(u"a"_s, 1)->SetComment(u"one\ntwo"_s);
+  root->AddOrSetValue(u"none"_s, QString());
+  const auto list = root->AddOrSetSequence(u"list"_s, u"!mine"_s);
+  list->AddComment(u"first\nsecond"_s);
+  list->AddValue(u"x"_s);
+  list->AddSequence()->AddValue(5.0);
+  list->AddMapping();
+  const auto item = list->AddMapping();
+  item->AddOrSetMapping(u"k"_s)->AddOrSetValue(u"l"_s, u"it's"_s, u"!!str"_s);
+  item->AddOrSetSequence(u"m"_s);
+  const auto set = root->AddOrSetSet(u"set"_s);
+  set->AddValue(std::make_shared<TYAMLValue>());
+  set->AddValue(u"y"_s);
+  EXPECT_EQ(Write(*root),
+            uR"(a: 1 # one
+# two
+none: 
+list: !mine
+  # first
+  # second
+  - x
+  -
+    - 5.0
+  - {}
+  - k:
+      l: !!str 'it''s'
+    m:
+      []
+set:
+  ? null
+  ? 'y'
+)"_s);
+
+  TYAMLEmitOptions options;
+  options.SetFormat(TYAMLOutputFormat::yofFlow);
+  EXPECT_EQ(Write(*root, options),
+            u"{a: 1, none: null, list: [x, [5.0], {}, {k: {l: 'it''s'}, m: []}], set: [null, 'y']}\n"_s);
+  options.SetFormat(TYAMLOutputFormat::yofMixed);
+  options.SetEmitExplicitNull(true);
+  options.SetQuoteStrings(true);
+  options.SetEmitTags(false);
+  const auto mixed = TYAML::LoadFromString(u"{a: [x, ~], b: [1, 2, 3, 4, 5, 6], c: ~}"_s);
+  EXPECT_EQ(Write(*mixed->GetRoot(), options),
+            u"'a': ['x', null]\n'b':\n  - 1\n  - 2\n  - 3\n  - 4\n  - 5\n  - 6\n'c': null\n"_s);
+}
+
+TEST(YamlWriting, WritesNumbersThatEveryReaderTakesForThem) {
+  const auto list = std::make_shared<TYAMLSequence>();
+  for (const QString& text :
+       {u"0x1F"_s, u"+007"_s, u"18446744073709551615"_s, u"123456789012345678901234567890"_s})
+    list->AddValue(std::make_shared<TYAMLValue>(list, TYAMLValueType::vtInteger, text));
+  for (const QString& text : {u"1e20"_s, u"-1.50"_s, u"-.INF"_s, u".nan"_s})
+    list->AddValue(std::make_shared<TYAMLValue>(list, TYAMLValueType::vtFloat, text));
+  for (const double value : {1e20, 1.5e-7, 5.0, HUGE_VAL}) list->AddValue(value);
+  TYAMLEmitOptions options;
+  options.SetFormat(TYAMLOutputFormat::yofFlow);
+  options.SetPrettyPrint(false);
+  EXPECT_EQ(Write(*list, options),
+            u"[31, 7, 18446744073709551615, 123456789012345678901234567890, 1.0E+20, -1.50, -.inf, .nan, "
+            u"1.0E+20, 1.5E-7, 5.0, .inf]\n"_s);
+  EXPECT_EQ(
+      TYAML::WriteToJSONString(*list, options),
+      u"[31,7,18446744073709551615,123456789012345678901234567890,1.0E+20,-1.50,null,null,1.0E+20,1.5E-7,"
+      u"5.0,null]"_s);
+}
+
+// Texts of several lines read back the same, but for the chosen line breaks at their end.
+TEST(YamlWriting, KeepsBlockScalars) {
+  const QString texts[] = {
+      u"one\r\ntwo\r\n"_s, u"  deep\r\nflat\r\n"_s, u"a\r\n\r\n\r\nb\r\n  c\r\n\r\nd\r\n"_s,
+      u"\r\n x\r\n"_s,     u"tab\there\r\n"_s,      u"\x01\r\n"_s,
+      u"\r\n\r\n"_s};
+  for (const auto style : {TYAMLBlockScalarStyle::bssLiteral, TYAMLBlockScalarStyle::bssFolded}) {
+    for (const int indent : {1, 2, 12}) {
+      TYAMLEmitOptions options;
+      options.SetBlockScalarStyle(style);
+      options.SetIndentSize(indent);
+      const auto list = std::make_shared<TYAMLSequence>();
+      const auto mapping = list->AddMapping();
+      for (const QString& text : texts) {
+        list->AddValue(text);
+        mapping->AddOrSetValue(QString::number(mapping->GetCount()), text);
+      }
+      const QString written = TYAML::WriteToString(*list, options);
+      const auto read = TYAML::LoadFromString(written)->AsSequence();
+      for (size_t i = 0; i < std::size(texts); ++i) {
+        EXPECT_EQ(read->GetString(qsizetype(i) + 1), texts[i]) << written.toStdString();
+        EXPECT_EQ(read->GetObj(0)->GetValue(QString::number(i))->AsString(), texts[i]);
+      }
+    }
+  }
+  TYAMLEmitOptions options;
+  options.SetBlockScalarStyle(TYAMLBlockScalarStyle::bssLiteral);
+  options.SetBlockChompingIndicator(TYAMLBlockChompingIndicator::bciKeep);
+  EXPECT_EQ(Write(*TYAML::LoadFromString(u"a: \"x\\ny\""_s)->GetRoot(), options), u"a: |+\n  x\n  y\n"_s);
+}
+
+TEST(YamlWriting, WritesDirectivesAndMarkers) {
+  const auto document = TYAML::LoadFromString(u"%TAG !e! tag:x,2000:\n---\na: !e!b 1"_s);
+  EXPECT_EQ(document->ToYAMLString(), u"a: !<tag:x,2000:b> 1\r\n"_s);
+  document->GetOptions().SetEmitYAMLDirective(true);
+  document->GetOptions().SetEmitTagDirectives(true);
+  EXPECT_EQ(document->ToYAMLString(), u"%YAML 1.2\r\n%TAG !e! tag:x,2000:\r\n---\r\na: !e!b 1\r\n"_s);
+
+  const auto second = TYAML::LoadFromString(u"{b: 2}"_s);
+  const TYAML::TDocuments both = {TYAML::LoadFromString(u"a: 1"_s), second};
+  EXPECT_EQ(TYAML::WriteToString(both), u"---\r\na: 1\r\n...\r\n\r\n---\r\nb: 2\r\n...\r\n"_s);
+  both.front()->GetOptions().SetPrettyPrint(false);
+  EXPECT_EQ(TYAML::WriteToJSONString(both), u"[{\"a\":1},{\"b\":2}]"_s);
+}
+
+TEST(YamlWriting, WritesJSON) {
+  const auto document = TYAML::LoadFromString(
+      u"a: 1 # c\nb: [true, ~]\nc: {}\nd: 2001-12-14\ne: \"\\\"\\\\\\t\\x01/\xE9\\U0001F600\"\nf: !!set {x: 1}"_s);
+  EXPECT_EQ(TYAML::WriteToJSONString(*document).replace(u"\r\n"_s, u"\n"_s),
+            uR"({
+  "a": 1,
+  "b": [
+    true,
+    null
+  ],
+  "c": {},
+  "d": "2001-12-14",
+  "e": "\"\\\t\u0001/)"
+            "\xE9"_s +
+                uR"(\uD83D\uDE00",
+  "f": [
+    "x"
+  ]
+})"_s);
+}
+
+TEST(YamlWriting, StopsWhenAliasesExpandWithoutEnd) {
+  QString text = u"- &a0 [x, x, x, x, x, x, x, x, x, x]\n"_s;
+  for (int i = 1; i < 9; ++i)
+    text += Format(u"- &a%d [%s]\n", i, Format(u"*a%d, ", i - 1).repeated(10).chopped(2));
+  const auto document = TYAML::LoadFromString(text);
+  document->GetOptions().SetPrettyPrint(false);
+  QFile nowhere(u"/dev/null"_s);
+  nowhere.open(QIODevice::WriteOnly);
+  EXPECT_EQ(MessageOf([&] { TYAML::WriteToJSONStream(*document, nowhere); }),
+            u"The aliases of the document expand to more than 10000000 values"_s);
+
+  const auto loop = std::make_shared<TYAMLSequence>();
+  loop->AddValue(loop);
+  EXPECT_EQ(MessageOf([&] { TYAML::WriteToString(*loop); }), u"Maximum nesting depth exceeded"_s);
+  loop->Clear();
+}
+
+// Block layout ends where a reader would refuse to go on.
+TEST(YamlWriting, ReadsBackDeepDocuments) {
+  const auto root = std::make_shared<TYAMLMapping>();
+  std::shared_ptr<TYAMLValue> last = root;
+  for (int i = 1; i < 1000; ++i)
+    if (last->IsMapping())
+      last = last->AsMapping()->AddOrSetSequence(u"a"_s);
+    else if (i % 3 == 0)
+      last = last->AsSequence()->AddSequence();
+    else
+      last = last->AsSequence()->AddMapping();
+  const QString text = TYAML::WriteToString(*root);
+  EXPECT_EQ(TYAML::LoadFromString(text)->ToYAMLString(), text);
+}
+
+TEST(YamlWriting, ReplacesFiles) {
+  const QTemporaryDir folder;
+  const QString path = folder.filePath(u"out.yaml"_s);
+  TYAML::WriteToFile(TYAML::TDocuments(), path);
+  EXPECT_FALSE(QFile::exists(path));
+
+  const auto document = TYAML::LoadFromString(u"a: \xE9"_s);
+  document->GetOptions().SetEncoding(TTextEncoding::Utf16LE);
+  document->GetOptions().SetWriteBOM(true);
+  TYAML::WriteToFile({document, document}, path);
+  const QString text = u"---\r\na: \xE9\r\n...\r\n"_s;
+  EXPECT_EQ(ReadFile(path), EncodeText(text + text, TTextEncoding::Utf16LE, true));
+  TYAML::WriteToJSONFile(*document, path);
+  EXPECT_EQ(TYAML::LoadFromFile(path)->AsMapping()->GetObjectString(u"a"_s), u"\xE9"_s);
+}
+
+}  // namespace
+}  // namespace Tarvo::Yaml
