@@ -12,6 +12,7 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <QStandardPaths>
 #include <fcntl.h>
 #include <poll.h>
 #include <spawn.h>
@@ -19,6 +20,8 @@
 #include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
+
+#include "Platform/Environment.h"
 
 namespace Tarvo::Platform {
 
@@ -89,15 +92,31 @@ class TAttributes {
   posix_spawnattr_t FAttributes;
 };
 
+// The form in which a program gets its arguments and its environment.
+std::vector<char*> PointersTo(std::vector<QByteArray>& texts) {
+  std::vector<char*> pointers;
+  for (QByteArray& text : texts) pointers.push_back(text.data());
+  pointers.push_back(nullptr);
+  return pointers;
+}
+
+// A name alone is looked for in the PATH that actions and variables see, not in the host's own.
+QString FindProgram(const QString& program) {
+  if (program.contains(u'/')) return program;
+  const QStringList folders =
+      Environment().Get(u"PATH"_s).value_or(QString()).split(QDir::listSeparator(), Qt::SkipEmptyParts);
+  return folders.isEmpty() ? QString() : QStandardPaths::findExecutable(program, folders);
+}
+
 int Spawn(const TProgramStart& start, pid_t& id) {
   if (!start.Folder.isEmpty() && !QFileInfo(start.Folder).isDir()) return ENOTDIR;
-  std::vector<QByteArray> texts = {QFile::encodeName(start.Program)};
-  for (const QString& argument : start.Arguments) texts.push_back(argument.toUtf8());
-  std::vector<char*> arguments;
-  for (QByteArray& text : texts) arguments.push_back(text.data());
-  arguments.push_back(nullptr);
-  return posix_spawnp(&id, texts[0], TFileActions(start).Get(), TAttributes().Get(), arguments.data(),
-                      environ);
+  const QString program = FindProgram(start.Program);
+  if (program.isEmpty()) return ENOENT;
+  std::vector<QByteArray> arguments = {QFile::encodeName(program)};
+  for (const QString& argument : start.Arguments) arguments.push_back(argument.toUtf8());
+  std::vector<QByteArray> environment = Environment().GetEntries();
+  return posix_spawn(&id, arguments[0], TFileActions(start).Get(), TAttributes().Get(),
+                     PointersTo(arguments).data(), PointersTo(environment).data());
 }
 
 struct TProcessEntry {

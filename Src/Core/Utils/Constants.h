@@ -14,6 +14,8 @@ inline constexpr std::array<QStringView, 8> cOldProjectFileExtensionsSet = {
 inline constexpr std::array<QStringView, 3> cOtherProjectFileExtensionsSet = {u".orpInf", u".or5lck",
                                                                               u".log5"};
 
+inline constexpr QStringView cEngineVersion = u"7.0.0.2101";  // what projects and option files are told
+
 // Called by the IDE before InitCore; nothing takes it back. Only the IDE needs icons and pages.
 void SetIsIDE();
 bool IsIDE();

@@ -7,6 +7,7 @@
 #include <QFileInfo>
 #include <QStandardPaths>
 
+#include "Platform/Environment.h"
 #include "Platform/Locations.h"
 #include "Utils/Exceptions.h"
 #include "Utils/Text.h"
@@ -192,8 +193,10 @@ QString TPathUtils::GetCommonDocumentsFolder() {
 }
 
 bool TPathUtils::SearchPath(const QString& searchPath, const QString& executable, QString& fullPath) {
-  const QStringList folders = ToHostPath(searchPath).split(QDir::listSeparator(), Qt::SkipEmptyParts);
-  fullPath = QStandardPaths::findExecutable(ToHostPath(executable), folders);
+  const QString path =
+      searchPath.isEmpty() ? Platform::Environment().Get(u"PATH"_s).value_or(QString()) : searchPath;
+  const QStringList folders = ToHostPath(path).split(QDir::listSeparator(), Qt::SkipEmptyParts);
+  fullPath = folders.isEmpty() ? QString() : QStandardPaths::findExecutable(ToHostPath(executable), folders);
   return !fullPath.isEmpty();
 }
 

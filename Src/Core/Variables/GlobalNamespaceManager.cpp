@@ -5,6 +5,7 @@
 #include <QDir>
 
 #include "Platform/Environment.h"
+#include "Utils/Constants.h"
 #include "Utils/IoC.h"
 #include "Utils/Path.h"
 #include "Utils/System.h"
@@ -12,8 +13,6 @@
 namespace Tarvo {
 
 namespace {
-
-constexpr QStringView Version = u"7.0.0.2101";
 
 struct TPredefinedVariable {
   QStringView Name;
@@ -79,7 +78,8 @@ constexpr TPredefinedVariable PredefinedVariables[] = {
     {u"ORPROJECTFILENAME", u"The full file name of the currently running Orvane project file"},
     {u"ORPROJECTDIR", u"The directory where the currently running Orvane project is located"},
     {u"ORPROJECTEXT", u"The extension of the currently running Orvane project."},
-    {u"ORVERSION", u"The version of Orvane this project is running under", [] { return Version.toString(); }},
+    {u"ORVERSION", u"The version of Orvane this project is running under",
+     [] { return cEngineVersion.toString(); }},
 };
 
 std::shared_ptr<TVariableNamespace> NewNamespace(const QString& name, TVariableScope scope) {
