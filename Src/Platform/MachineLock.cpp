@@ -1,9 +1,7 @@
 #include "Platform/MachineLock.h"
 
-#include <algorithm>
 #include <cerrno>
 #include <cstdlib>
-#include <thread>
 
 #include <QCryptographicHash>
 #include <QFile>
@@ -17,9 +15,6 @@
 namespace Tarvo::Platform {
 
 namespace {
-
-// The system can wait for a lock without a limit or not at all, so a wait with a limit asks again and again.
-constexpr std::chrono::milliseconds PollInterval(5);
 
 // A name can hold any character and be longer than a file name may be.
 QByteArray LockFilePath(const QString& name) {
@@ -53,49 +48,28 @@ int OpenLockFile(const QByteArray& path) {
   }
 }
 
+// Then it was removed since it was opened, and the next one to take the lock finds another file.
+bool HasNoName(int file) {
+  struct stat found {};
+  return fstat(file, &found) == 0 && found.st_nlink == 0;
+}
+
 }  // namespace
 
-TMachineLock::TMachineLock(const QString& name) : FPath(LockFilePath(name)) {}
-
-TMachineLock::~TMachineLock() { Close(); }
-
-bool TMachineLock::Open(QString& error) {
-  Close();
-  FFile = OpenLockFile(FPath);
-  if (FFile < 0) error = qt_error_string(errno);
-  return FFile >= 0;
+std::unique_ptr<TMachineLock> TMachineLock::TryTake(const QString& name, QString& error) {
+  const int file = OpenLockFile(LockFilePath(name));
+  if (file < 0) {
+    error = qt_error_string(errno);
+    return nullptr;
+  }
+  std::unique_ptr<TMachineLock> lock(new TMachineLock(file));
+  if (flock(file, LOCK_EX | LOCK_NB) == 0 && !HasNoName(file)) return lock;
+  return nullptr;
 }
 
-void TMachineLock::Close() {
-  if (FFile < 0) return;
+TMachineLock::~TMachineLock() {
   flock(FFile, LOCK_UN);  // a program that is just being started may still have a copy of the descriptor
   close(FFile);
-  FFile = -1;
-}
-
-// Who cleans the folder up leaves the waiting processes with a file that nobody else finds any more.
-bool TMachineLock::IsFileGone() const {
-  struct stat file {};
-  return fstat(FFile, &file) == 0 && file.st_nlink == 0;
-}
-
-TMachineLock::TWaitResult TMachineLock::Wait(std::chrono::milliseconds timeOut, QString& error) {
-  using TClock = std::chrono::steady_clock;
-  const TClock::time_point end = TClock::now() + timeOut;
-  for (;;) {
-    if (flock(FFile, LOCK_EX | LOCK_NB) == 0) {
-      if (!IsFileGone()) return TWaitResult::Taken;
-      if (!Open(error)) return TWaitResult::Failed;
-      continue;
-    }
-    if (errno != EWOULDBLOCK && errno != EINTR) {
-      error = qt_error_string(errno);
-      return TWaitResult::Failed;
-    }
-    const TClock::duration left = end - TClock::now();
-    if (left <= TClock::duration::zero()) return TWaitResult::TimedOut;
-    std::this_thread::sleep_for(std::min<TClock::duration>(left, PollInterval));
-  }
 }
 
 }  // namespace Tarvo::Platform

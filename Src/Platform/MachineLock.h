@@ -1,33 +1,26 @@
 // Locks by name that all processes and users of the machine share.
 #pragma once
 
-#include <chrono>
+#include <memory>
 
-#include <QByteArray>
 #include <QString>
 
 namespace Tarvo::Platform {
 
-// One claim to a lock. It also excludes the other objects of its own process, and it is free again as soon as
-// its process has ended, in whatever way.
+// A lock that is held as long as the object lives. It also excludes the other objects of its own process, and
+// it is free again as soon as its process has ended, in whatever way.
 class TMachineLock {
  public:
-  enum class TWaitResult { Taken, TimedOut, Failed };
-
-  explicit TMachineLock(const QString& name);
+  // None when somebody else holds it, and, then with an error, when there can be no such lock.
+  static std::unique_ptr<TMachineLock> TryTake(const QString& name, QString& error);
   ~TMachineLock();
   TMachineLock(const TMachineLock&) = delete;
   TMachineLock& operator=(const TMachineLock&) = delete;
 
-  bool Open(QString& error);
-  TWaitResult Wait(std::chrono::milliseconds timeOut, QString& error);
-
  private:
-  void Close();
-  bool IsFileGone() const;
+  explicit TMachineLock(int file) : FFile(file) {}
 
-  QByteArray FPath;
-  int FFile = -1;
+  int FFile;
 };
 
 }  // namespace Tarvo::Platform

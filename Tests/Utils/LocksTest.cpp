@@ -14,6 +14,7 @@
 #include "Utils/AntiRecursionStack.h"
 #include "Utils/FileMutex.h"
 #include "Utils/LockList.h"
+#include "Utils/MainThread.h"
 
 namespace Tarvo {
 namespace {
@@ -42,6 +43,11 @@ TEST(FileMutex, ExcludesOtherThreads) {
   second.Release();
   second.Release();
   EXPECT_EQ(Elsewhere(file), QString());
+
+  // The main thread serves its queue while it waits.
+  std::async(std::launch::async, [&] { first.Acquire(file); }).get();
+  TMainThread::Queue([&] { first.Release(); });
+  EXPECT_EQ(MessageOf([&] { second.Acquire(file); }), QString());
 
   const QString shared(253, u'x');
   first.Acquire(u"a"_s + shared);
