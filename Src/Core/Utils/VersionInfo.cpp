@@ -1,13 +1,13 @@
 #include "Utils/VersionInfo.h"
 
 #include <QCoreApplication>
-#include <QRegularExpression>
 #include <QtEndian>
 
 #include "Actions/Interfaces.h"
 #include "Platform/VersionResource.h"
 #include "Utils/FormatSettings.h"
 #include "Utils/Path.h"
+#include "Utils/RegularExpression.h"
 #include "Utils/Text.h"
 
 namespace Tarvo {
@@ -65,11 +65,11 @@ QString GetText(const Platform::TVersionEntry* texts, QStringView name) {
 
 // The first four numbers in the text, without leading zeros; empty when there are none.
 QString FourNumbers(const QString& text) {
-  static const QRegularExpression pattern(u"(\\d*)\\.(\\d*)\\.(\\d*)\\.(\\d*)"_s);
-  const QRegularExpressionMatch match = pattern.match(text);
-  if (!match.hasMatch()) return {};
-  return Format(u"%d.%d.%d.%d", match.captured(1).toInt(), match.captured(2).toInt(),
-                match.captured(3).toInt(), match.captured(4).toInt());
+  static const TRegularExpression pattern(u"(\\d*)\\.(\\d*)\\.(\\d*)\\.(\\d*)"_s);
+  const TMatch match = pattern.Match(text);
+  if (!match.GetSuccess()) return {};
+  const auto number = [&](int group) { return match.GetGroup(group).GetValue().toInt(); };
+  return Format(u"%d.%d.%d.%d", number(1), number(2), number(3), number(4));
 }
 
 QString CommaSeparated(QString version) { return version.replace(u'.', u','); }
