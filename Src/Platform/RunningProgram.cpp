@@ -7,6 +7,7 @@
 #include <cstdio>
 #include <mutex>
 #include <set>
+#include <system_error>
 #include <vector>
 
 #include <QDir>
@@ -16,7 +17,6 @@
 #include <fcntl.h>
 #include <poll.h>
 #include <spawn.h>
-#include <sys/eventfd.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -92,31 +92,30 @@ class TAttributes {
   posix_spawnattr_t FAttributes;
 };
 
-// The form in which a program gets its arguments and its environment.
-std::vector<char*> PointersTo(std::vector<QByteArray>& texts) {
+// Empty when there is no such program.
+QString FindProgram(const QString& program) {
+  if (program.contains(u'/')) return program;
+  return QStandardPaths::findExecutable(
+      program, Environment().Get(u"PATH"_s).value_or(QString()).split(u':', Qt::SkipEmptyParts));
+}
+
+// As the system wants a list of texts.
+std::vector<char*> Pointers(std::vector<QByteArray>& texts) {
   std::vector<char*> pointers;
   for (QByteArray& text : texts) pointers.push_back(text.data());
   pointers.push_back(nullptr);
   return pointers;
 }
 
-// A name alone is looked for in the PATH that actions and variables see, not in the host's own.
-QString FindProgram(const QString& program) {
-  if (program.contains(u'/')) return program;
-  const QStringList folders =
-      Environment().Get(u"PATH"_s).value_or(QString()).split(QDir::listSeparator(), Qt::SkipEmptyParts);
-  return folders.isEmpty() ? QString() : QStandardPaths::findExecutable(program, folders);
-}
-
 int Spawn(const TProgramStart& start, pid_t& id) {
   if (!start.Folder.isEmpty() && !QFileInfo(start.Folder).isDir()) return ENOTDIR;
-  const QString program = FindProgram(start.Program);
+  const QByteArray program = QFile::encodeName(FindProgram(start.Program));
   if (program.isEmpty()) return ENOENT;
-  std::vector<QByteArray> arguments = {QFile::encodeName(program)};
-  for (const QString& argument : start.Arguments) arguments.push_back(argument.toUtf8());
-  std::vector<QByteArray> environment = Environment().GetEntries();
-  return posix_spawn(&id, arguments[0], TFileActions(start).Get(), TAttributes().Get(),
-                     PointersTo(arguments).data(), PointersTo(environment).data());
+  std::vector<QByteArray> arguments = {QFile::encodeName(start.Program)};
+  for (const QString& argument : start.Arguments) arguments.push_back(argument.toLocal8Bit());
+  std::vector<QByteArray> variables = Environment().GetEntries();
+  return posix_spawn(&id, program, TFileActions(start).Get(), TAttributes().Get(), Pointers(arguments).data(),
+                     Pointers(variables).data());
 }
 
 struct TProcessEntry {
@@ -145,10 +144,11 @@ std::vector<TProcessEntry> AllProcesses() {
 
 std::unique_ptr<TRunningProgram> TRunningProgram::Start(const TProgramStart& start, int& error) {
   LeftPrograms.Collect();
-  std::unique_ptr<TRunningProgram> program(new TRunningProgram);
-  program->FStopped = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
-  if (program->FStopped < 0) {
-    error = errno;
+  std::unique_ptr<TRunningProgram> program;
+  try {
+    program.reset(new TRunningProgram);
+  } catch (const std::system_error& failure) {
+    error = failure.code().value();
     return nullptr;
   }
   error = Spawn(start, program->FId);
@@ -168,17 +168,15 @@ std::unique_ptr<TRunningProgram> TRunningProgram::Start(const TProgramStart& sta
 TRunningProgram::~TRunningProgram() {
   if (FId >= 0 && !FExitCode) LeftPrograms.Add(FId);
   if (FEnded >= 0) close(FEnded);
-  if (FStopped >= 0) close(FStopped);
 }
 
 TRunningProgram::TWaitResult TRunningProgram::Wait(const std::stop_token& stop,
                                                    std::optional<std::chrono::milliseconds> timeOut) {
   if (FExitCode) return TWaitResult::Ended;
-  eventfd_t earlier;
-  eventfd_read(FStopped, &earlier);
-  const std::stop_callback wake(stop, [this] { eventfd_write(FStopped, 1); });
+  FStopped.Reset();
+  const std::stop_callback wake(stop, [this] { FStopped.Set(); });
 
-  pollfd events[] = {{FEnded, POLLIN, 0}, {FStopped, POLLIN, 0}};
+  pollfd events[] = {{FEnded, POLLIN, 0}, {FStopped.GetDescriptor(), POLLIN, 0}};
   const auto end = std::chrono::steady_clock::now() + timeOut.value_or(std::chrono::milliseconds(0));
   int count = 0;
   do {

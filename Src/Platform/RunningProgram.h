@@ -10,9 +10,11 @@
 #include <QString>
 #include <sys/types.h>
 
+#include "Platform/Event.h"
+
 namespace Tarvo::Platform {
 
-// What to start, and with what.
+// What to start, and with what. It gets the variables of Environment.
 struct TProgramStart {
   QString Program;  // a path, or a name that is searched for in PATH
   std::vector<QString> Arguments;
@@ -48,8 +50,8 @@ class TRunningProgram {
   void CollectExitCode();
 
   pid_t FId = -1;
-  int FEnded = -1;    // readable when the program has ended
-  int FStopped = -1;  // readable when a wait is to end
+  int FEnded = -1;  // readable when the program has ended
+  TEvent FStopped;
   std::optional<int> FExitCode;
 };
 

@@ -9,6 +9,7 @@
 #include <QTemporaryDir>
 
 #include "Support.h"
+#include "Utils/MainThread.h"
 #include "Utils/MiniReg.h"
 #include "Utils/OSInfo.h"
 #include "Utils/RunProcess.h"
@@ -89,7 +90,11 @@ TEST(RunProcess, EndsTheWholeTreeAfterAStop) {
     for (int i = 0; i < 2000 && IsAlive(process); ++i) std::this_thread::sleep_for(1ms);
     EXPECT_FALSE(IsAlive(process));
   }
-  EXPECT_EQ(RunProcess(u"sleep"_s, u"60"_s, true, {}, nullptr, stop.get_token()), 999);
+
+  // The main thread serves its queue while it waits.
+  std::stop_source later;
+  TMainThread::Queue([&] { later.request_stop(); });
+  EXPECT_EQ(RunProcess(u"sleep"_s, u"60"_s, true, {}, nullptr, later.get_token()), 999);
 }
 
 TEST(RunProcess, LeavesAProgramThatIsNotWaitedFor) {

@@ -5,6 +5,7 @@
 #include "Platform/RunningProgram.h"
 #include "Utils/Encodings.h"
 #include "Utils/Exceptions.h"
+#include "Utils/MainThread.h"
 #include "Utils/Path.h"
 #include "Utils/Text.h"
 
@@ -82,7 +83,10 @@ qint32 RunProcess(const QString& program, const QString& parameters, bool wait, 
     return error;
   }
   if (!wait) return 0;
-  if (running->Wait(stop) == Platform::TRunningProgram::TWaitResult::Stopped) {
+  using TWaitResult = Platform::TRunningProgram::TWaitResult;
+  TWaitResult result = TWaitResult::Ended;
+  TMainThread::WaitFor([&] { result = running->Wait(stop); });
+  if (result == TWaitResult::Stopped) {
     running->EndTree();
     if (output) output->push_back(u"Process Terminated!"_s);
     return TerminatedExitCode;
