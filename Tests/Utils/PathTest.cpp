@@ -4,6 +4,7 @@
 
 #include "Platform/Locations.h"
 #include "Support.h"
+#include "Utils/MiniReg.h"
 #include "Utils/Path.h"
 
 namespace Tarvo {
@@ -124,6 +125,12 @@ TEST(Path, FindsThePlacesOfTheSystem) {
   qputenv("TARVO_TEMPORARY", "/dev/null/x");
   EXPECT_EQ(MessageOf(TPathUtils::GetTemporaryPath), u"Unable to find/create temporary path: /dev/null/x"_s);
   qputenv("TARVO_TEMPORARY", temporary);
+
+  EXPECT_TRUE(RegSetString(TRegistryRoot::LocalMachine,
+                           u"Software\\Microsoft\\Windows\\CurrentVersion\\App Paths\\a.exe\\"_s,
+                           u"/bin/a"_s));
+  EXPECT_EQ(TPathUtils::GetAppPathForApplication(u"a.exe"_s), u"/bin/a"_s);
+  EXPECT_EQ(TPathUtils::GetAppPathForApplication(u"b.exe"_s), QString());
 
   QString program;
   EXPECT_TRUE(TPathUtils::SearchPath({}, u"sh"_s, program));

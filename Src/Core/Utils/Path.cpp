@@ -1,15 +1,15 @@
 #include "Utils/Path.h"
 
-#include <vector>
-
 #include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
+#include <QList>
 #include <QStandardPaths>
 
 #include "Platform/Environment.h"
 #include "Platform/Locations.h"
 #include "Utils/Exceptions.h"
+#include "Utils/MiniReg.h"
 #include "Utils/Text.h"
 
 namespace Tarvo {
@@ -190,6 +190,13 @@ QString TPathUtils::GetCommonAppDataFolder() {
 
 QString TPathUtils::GetCommonDocumentsFolder() {
   return IncludeTrailingPathDelimiter(FolderOrError(46, u"Error getting All Users\\Documents folder"_s));
+}
+
+QString TPathUtils::GetAppPathForApplication(const QString& executable) {
+  QString path;
+  RegGetString(TRegistryRoot::LocalMachine,
+               u"SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\App Paths\\"_s + executable + u'\\', path);
+  return path;
 }
 
 bool TPathUtils::SearchPath(const QString& searchPath, const QString& executable, QString& fullPath) {

@@ -53,6 +53,8 @@ class TPathUtils {
   static QString GetCommonAppDataFolder();
   static QString GetCommonDocumentsFolder();
 
+  // The full path of a program that has been registered under "App Paths"; empty when there is none.
+  static QString GetAppPathForApplication(const QString& executable);
   // Looks for a program in the folders of the search path, which colons separate; in those of PATH when it is
   // empty.
   static bool SearchPath(const QString& searchPath, const QString& executable, QString& fullPath);
