@@ -1,5 +1,6 @@
 #include "Utils/ReplaceFile.h"
 
+#include "Platform/DiskWriter.h"
 #include "Utils/Exceptions.h"
 #include "Utils/Path.h"
 #include "Utils/Text.h"
@@ -16,6 +17,16 @@ namespace {
 
 TReplacedFile::TReplacedFile(const QString& path) : FFile(ToHostPath(path)) {
   if (!FFile.open(QIODevice::WriteOnly)) Fail(FFile);
+}
+
+qint64 TReplacedFile::TFile::writeData(const char* data, qint64 size) {
+  const qint64 written = QSaveFile::writeData(data, size);
+  FWaiting += written;
+  if (FWaiting >= 8 << 20) {
+    Platform::StartWritingToDisk(handle());
+    FWaiting = 0;
+  }
+  return written;
 }
 
 void TReplacedFile::Commit() {

@@ -18,7 +18,19 @@ class TReplacedFile {
   void Commit();
 
  private:
-  QSaveFile FFile;
+  // Large content goes to the disk while it is being written, so that Commit need not wait for all of it.
+  class TFile : public QSaveFile {
+   public:
+    using QSaveFile::QSaveFile;
+
+   protected:
+    qint64 writeData(const char* data, qint64 size) override;
+
+   private:
+    qint64 FWaiting = 0;  // bytes
+  };
+
+  TFile FFile;
 };
 
 void ReplaceFile(const QString& path, const QByteArray& content);

@@ -93,6 +93,18 @@ QString LowerLocale(const QString& text) { return QLocale().toLower(text); }
 QString UpperLocale(const QString& text) { return QLocale().toUpper(text); }
 bool SameLocale(const QString& left, const QString& right) { return LowerLocale(left) == LowerLocale(right); }
 
+QStringView TrimLeft(QStringView text) {
+  while (!text.isEmpty() && text.front() <= u' ') text = text.sliced(1);
+  return text;
+}
+
+QStringView TrimRight(QStringView text) {
+  while (!text.isEmpty() && text.back() <= u' ') text.chop(1);
+  return text;
+}
+
+QStringView Trim(QStringView text) { return TrimLeft(TrimRight(text)); }
+
 QString NumberToText(double value) {
   if (std::isnan(value)) return u"NAN"_s;
   if (std::isinf(value)) return value < 0 ? u"-INF"_s : u"INF"_s;

@@ -26,6 +26,11 @@ QString LowerLocale(const QString& text);
 QString UpperLocale(const QString& text);
 bool SameLocale(const QString& left, const QString& right);
 
+// Without the blanks and control characters (up to U+0020) at its ends.
+QStringView TrimLeft(QStringView text);
+QStringView TrimRight(QStringView text);
+QStringView Trim(QStringView text);
+
 // The file form of a number: decimal, "." as separator, at most 15 significant digits.
 QString NumberToText(double value);
 // Raises EConvertError for anything that is not a number.
