@@ -48,5 +48,14 @@ TEST(DateTimeUtils, WriteTheDistanceFromUtc) {
     qputenv("TZ", zone);
 }
 
+TEST(DateTimeUtils, FindTheTimeInAText) {
+  const QString text = u"at 2024-01-02T03:04:05.5+02:00!"_s;
+  EXPECT_EQ(TDateTimeUtils::DateToISO8601(StrUTCDateToDateTime(text), true), u"2024-01-02T03:04:05.500Z"_s);
+  EXPECT_EQ(StrUTCTimeToTime(text), 11045500);
+  for (const QString& other : {u"2024-01-02T03:04:05.5Z"_s, u"2024-02-30T03:04:05.5+02:00"_s})
+    EXPECT_EQ(StrUTCDateToDateTime(other).Days, 0);
+  EXPECT_EQ(StrUTCTimeToTime(u"3:04"_s), 0);
+}
+
 }  // namespace
 }  // namespace Tarvo

@@ -8,6 +8,7 @@
 
 #include "Utils/Exceptions.h"
 #include "Utils/FormatSettings.h"
+#include "Utils/RegularExpression.h"
 #include "Utils/Text.h"
 
 namespace Tarvo {
@@ -159,6 +160,8 @@ bool ReadToken(QStringView& text, QStringView token, int pivotYear, TParts& part
   return true;
 }
 
+int MillisecondsOf(const QString& fraction) { return fraction.left(3).leftJustified(3, u'0').toInt(); }
+
 }  // namespace
 
 TDateTime TDateTime::Now() { return FromQt(QDateTime::currentDateTime()); }
@@ -292,6 +295,22 @@ QString TDateTimeUtils::DateToISO8601(TDateTime moment, bool isUTC) {
   if (minutes == 0) return text + u'Z';
   return text + (minutes > 0 ? u'+' : u'-') +
          Format(u"%.2d:%.2d", std::abs(minutes) / 60, std::abs(minutes) % 60);
+}
+
+TDateTime StrUTCDateToDateTime(const QString& text) {
+  const TMatch match = RegEx::Match(text, uR"((\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2})\.(\d+)\+\d+:\d+)"_s);
+  TDateTime seconds;
+  if (!TDateTimeUtils::TryStrToDateExact(match.GetGroup(1).GetValue(), u"yyyy-MM-ddThh:nn:ss"_s, 0, seconds))
+    return {};
+  const QTime time = seconds.ToQt().time().addMSecs(MillisecondsOf(match.GetGroup(2).GetValue()));
+  return TDateTime::FromQt(QDateTime(seconds.ToQt().date(), time));
+}
+
+qint64 StrUTCTimeToTime(const QString& text) {
+  const TMatch match = RegEx::Match(text, uR"((\d{2}):(\d{2}):(\d{2})\.(\d+))"_s);
+  const auto number = [&match](qsizetype group) { return match.GetGroup(group).GetValue().toInt(); };
+  return ((number(1) * 60 + number(2)) * 60 + number(3)) * 1000 +
+         MillisecondsOf(match.GetGroup(4).GetValue());
 }
 
 }  // namespace Tarvo

@@ -46,6 +46,12 @@ class TDateTimeUtils {
   static QString DateToISO8601(TDateTime moment, bool isUTC);
 };
 
+// The date and time in a text such as 2026-12-25T18:05:09.250+01:00, as it stands there; 0 without one. The
+// distance from UTC must be there and is not looked at.
+TDateTime StrUTCDateToDateTime(const QString& text);
+// The time in a text such as 18:05:09.250, in milliseconds since midnight; 0 without one.
+qint64 StrUTCTimeToTime(const QString& text);
+
 enum class TKQTimeUnit { tuDay, tuHour, tuMinute, tuSecond, tuMillisecond };
 
 // By unit.
