@@ -122,9 +122,9 @@ void TTarvoStringList::SetText(QStringView text) {
 
 void TTarvoStringList::LoadFromStream(QIODevice& stream, TTextEncoding encoding) {
   const QByteArray bytes = ReadBytes(stream);
-  TDecodedText decoded = DecodeText(bytes);
-  if (!decoded.HasBOM && encoding != TTextEncoding::Ansi)
-    decoded = {DecodeText(bytes, encoding), encoding, false};
+  const TDecodedText decoded = encoding == TTextEncoding::Ansi || FindByteOrderMark(bytes)
+                                   ? DecodeText(bytes)
+                                   : TDecodedText{DecodeText(bytes, encoding), encoding, false};
   SetText(decoded.Text);
   FEncoding = decoded.Encoding;
   FHasBOM = decoded.HasBOM;
