@@ -60,6 +60,7 @@ TEST(DateTime, CountsDaysOfLocalTime) {
   EXPECT_EQ(std::floor(moment.Days), 46381);
   EXPECT_EQ(FormatDateTime(u"yy/m/d hh:mm:ss.zzz 'at' h:nn am/pm"_s, moment),
             u"26/12/25 06:05:09.000 at 6:05 pm"_s);
+  EXPECT_EQ(FormatDateTime(u"c|ddddd|t|tt"_s, moment), u"2026-12-25 18:05:09|2026-12-25|18:05|18:05:09"_s);
   const TDateTime before = TextToDateTime(u"1899-12-29 06:00"_s);
   EXPECT_EQ(before.Days, -1.25);
   EXPECT_EQ(DateTimeToText(before), u"1899-12-29 06:00:00"_s);

@@ -187,7 +187,7 @@ QString FormatDateTime(const QString& pattern, TDateTime moment) {
   const QDate date = value.date();
   const QTime time = value.time();
   const QString lower = LowerAscii(pattern);
-  const bool halfDay = lower.contains(u"am/pm") || lower.contains(u"a/p");
+  const bool halfDay = lower.contains(u"am/pm") || lower.contains(u"a/p") || lower.contains(u"ampm");
   const QLocale names;
 
   const auto number = [](int n, qsizetype width) { return QString::number(n).rightJustified(width, u'0'); };
@@ -209,6 +209,11 @@ QString FormatDateTime(const QString& pattern, TDateTime moment) {
       i += whole ? 5 : 3;
       continue;
     }
+    if (lower.mid(i, 4) == u"ampm") {
+      result += time.hour() < 12 ? names.amText() : names.pmText();
+      i += 4;
+      continue;
+    }
     qsizetype count = 1;
     while (i + count < lower.size() && lower[i + count] == c) ++count;
     const bool minutes = c == u'm' && afterHour;
@@ -218,8 +223,16 @@ QString FormatDateTime(const QString& pattern, TDateTime moment) {
       result += count >= 4   ? names.standaloneMonthName(date.month())
                 : count == 3 ? names.standaloneMonthName(date.month(), QLocale::ShortFormat)
                              : number(date.month(), count);
+    } else if (c == u'c') {
+      result += DateTimeToText(moment);
+    } else if (c == u't') {
+      const TFormatSettings& settings = FormatSettings();
+      result += FormatDateTime(count == 1 ? settings.ShortTimeFormat : settings.LongTimeFormat, moment);
+    } else if (c == u'd' && count >= 5) {
+      result += count == 5 ? FormatDateTime(FormatSettings().ShortDateFormat, moment)
+                           : names.toString(date, QLocale::LongFormat);
     } else if (c == u'd') {
-      result += count >= 4   ? names.standaloneDayName(date.dayOfWeek())
+      result += count == 4   ? names.standaloneDayName(date.dayOfWeek())
                 : count == 3 ? names.standaloneDayName(date.dayOfWeek(), QLocale::ShortFormat)
                              : number(date.day(), count);
     } else if (c == u'h') {
@@ -291,7 +304,7 @@ TDateTime TDateTimeUtils::UtcToday() { return {std::floor(UtcNow().Days)}; }
 QString TDateTimeUtils::DateToISO8601(TDateTime moment, bool isUTC) {
   const QDateTime local = moment.ToQt();
   const int minutes = isUTC ? 0 : local.offsetFromUtc() / 60;
-  const QString text = FormatDateTime(u"yyyy-mm-ddThh:nn:ss.zzz"_s, moment);
+  const QString text = FormatDateTime(u"yyyy-mm-dd'T'hh:nn:ss.zzz"_s, moment);
   if (minutes == 0) return text + u'Z';
   return text + (minutes > 0 ? u'+' : u'-') +
          Format(u"%.2d:%.2d", std::abs(minutes) / 60, std::abs(minutes) % 60);

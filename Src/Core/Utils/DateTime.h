@@ -22,7 +22,8 @@ struct TDateTime {
 };
 
 // Patterns: y m d h n s z in the usual lengths (yyyy, yy, mmmm, mmm, mm, m, dddd, ddd, dd, d, zzz, ...),
-// am/pm and a/p for 12 hours, text in quotes as it stands. "m" directly behind "h" is minutes.
+// am/pm and a/p for 12 hours, text in quotes as it stands. "m" directly behind "h" is minutes. Forms of the
+// locale: ddddd and dddddd for the short and the long date, t and tt for the time, c for both, ampm.
 QString FormatDateTime(const QString& pattern, TDateTime moment);
 
 // The text in the patterns of FormatSettings: the date, and the time unless it is midnight.

@@ -18,19 +18,6 @@ namespace Tarvo {
 
 namespace {
 
-// Blanks and control characters, which no name or value begins or ends with.
-bool IsBlank(QChar c) { return c <= u' '; }
-
-QStringView TrimLeft(QStringView text) {
-  while (!text.isEmpty() && IsBlank(text.front())) text = text.sliced(1);
-  return text;
-}
-
-QStringView TrimRight(QStringView text) {
-  while (!text.isEmpty() && IsBlank(text.back())) text.chop(1);
-  return text;
-}
-
 // The last item of that name, or none.
 template <class T>
 auto* FindLast(T& items, QStringView name, bool caseSensitive) {

@@ -1,6 +1,7 @@
 #include "Utils/XMLText.h"
 
 #include <algorithm>
+#include <span>
 
 #include "Utils/Text.h"
 
