@@ -9,6 +9,8 @@
 #include "Platform/Console.h"
 #include "Utils/Encodings.h"
 #include "Utils/Exceptions.h"
+#include "Utils/Path.h"
+#include "Utils/Streams.h"
 
 namespace Tarvo::CommandLine {
 
@@ -17,14 +19,6 @@ namespace {
 std::shared_ptr<IOptionDefinition> FindOption(QStringView name, const TCommandDefinition& command) {
   const auto option = command.TryGetOption(name);
   return option ? option : TOptionsRegistry::GetDefaultCommand().TryGetOption(name);
-}
-
-std::vector<QString> ReadLines(const QString& fileName) {
-  QFile file(fileName);
-  if (!file.open(QIODevice::ReadOnly)) throw EException(file.errorString());
-  const QByteArray bytes = file.readAll();
-  if (file.error() != QFileDevice::NoError) throw EException(file.errorString());
-  return TStringList::FromText(DecodeText(bytes).Text);
 }
 
 }  // namespace
@@ -112,7 +106,7 @@ void TCommandLineParser::Apply(IOptionDefinition& option, const TNamedValue& giv
 }
 
 void TCommandLineParser::ParseParameterFile(const QString& fileName) {
-  const QFileInfo info(fileName);
+  const QFileInfo info(ToHostPath(fileName));
   if (!info.exists() || info.isDir()) {
     FResult.FErrors.push_back(u"Parameter File ["_s + fileName + u"] does not exist"_s);
     return;
@@ -122,7 +116,7 @@ void TCommandLineParser::ParseParameterFile(const QString& fileName) {
   FOpenParameterFiles.push_back(path);
   try {
     if (isOpen) throw EException(u"The file names itself"_s);
-    ParseArguments(ReadLines(fileName));
+    ParseArguments(TStringList::FromText(DecodeText(ReadFile(info.filePath())).Text));
   } catch (const std::exception&) {
     FResult.FErrors.push_back(u"Error parsing Parameter File ["_s + fileName + u"] : "_s +
                               CurrentExceptionMessage());

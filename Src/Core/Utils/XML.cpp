@@ -13,6 +13,7 @@
 #include "Utils/Encodings.h"
 #include "Utils/Exceptions.h"
 #include "Utils/ReplaceFile.h"
+#include "Utils/Streams.h"
 #include "Utils/StringList.h"
 #include "Utils/Text.h"
 #include "Utils/XMLSerializer.h"
@@ -151,12 +152,16 @@ void SkipWhiteSpace(void* context, const xmlChar* text, int size) {
   if (*static_cast<xmlParserCtxt*>(context)->input->cur != '<') xmlSAX2Characters(context, text, size);
 }
 
+// The parser keeps its errors, and would print some as well.
+void IgnoreMessage(void*, const char*, ...) {}
+
 TOwned<xmlDoc> Parse(const QByteArray& bytes, const char* encoding, const QByteArray& fileName,
                      TXMLParseError& error) {
   if (bytes.size() > std::numeric_limits<int>::max()) {
     error.Reason = u"The document is too large"_s;
     return {};
   }
+  xmlSetGenericErrorFunc(nullptr, IgnoreMessage);  // of this thread
   const TOwned<xmlParserCtxt> parser(xmlNewParserCtxt());
   parser->sax->ignorableWhitespace = SkipWhiteSpace;
   // Without entities no document can name a file, or grow beyond its size.
@@ -372,14 +377,16 @@ bool TXMLDocument::Load(const QByteArray& bytes, const char* encoding, const QSt
 }
 
 bool TXMLDocument::LoadFromFile(const QString& fileName) {
-  QFile file(fileName);
-  if (file.open(QIODevice::ReadOnly)) return Load(file.readAll(), nullptr, fileName);
-  Replace(xmlNewDoc(nullptr));
-  FParseError = {.Reason = file.errorString()};
-  return false;
+  try {
+    return Load(ReadFile(fileName), nullptr, fileName);
+  } catch (const EException& error) {
+    Replace(xmlNewDoc(nullptr));
+    FParseError = {.Reason = error.GetMessage()};
+    return false;
+  }
 }
 
-bool TXMLDocument::LoadFromStream(QIODevice& stream) { return Load(stream.readAll(), nullptr); }
+bool TXMLDocument::LoadFromStream(QIODevice& stream) { return Load(ReadBytes(stream), nullptr); }
 bool TXMLDocument::LoadFromText(QStringView text) { return Load(text.toUtf8(), "UTF-8"); }
 
 void TXMLDocument::SaveToFile(const QString& fileName, int indentStep) const {

@@ -1,11 +1,11 @@
 #include "Utils/XMLSerializer.h"
 
-#include <QIODevice>
 #include <libxml/tree.h>
 #include <libxml/xmlIO.h>
 
 #include "Utils/Encodings.h"
 #include "Utils/Exceptions.h"
+#include "Utils/Streams.h"
 #include "Utils/Text.h"
 
 namespace Tarvo {
@@ -15,7 +15,7 @@ namespace {
 const char* Chars(const xmlChar* text) { return reinterpret_cast<const char*>(text); }
 
 // What stands for the character in a file, or none when it stands for itself.
-const char* FindEscape(const char* c, bool inAttribute) {
+const char* FindEscape(char previous, const char* c, bool inAttribute) {
   switch (*c) {
     case '&':
       return "&amp;";
@@ -29,8 +29,8 @@ const char* FindEscape(const char* c, bool inAttribute) {
       return inAttribute ? "&#9;" : nullptr;
     case '\n':
       return inAttribute ? "&#10;" : "\r\n";
-    case '\r':  // alone, it would come back as LF
-      return inAttribute || c[1] != '\n' ? "&#13;" : "";
+    case '\r':  // one that does not begin a line break would come back as LF
+      return inAttribute || c[1] != '\n' || previous == '\r' ? "&#13;" : "";
     default:
       return nullptr;
   }
@@ -40,8 +40,11 @@ bool BeginsLine(const xmlNode* node) {
   return node->type == XML_ELEMENT_NODE || node->type == XML_CDATA_SECTION_NODE;
 }
 
-void NormaliseLineBreaks(QByteArray& text) {
+// What the node holds, with CR LF as line breaks.
+QByteArray GetLines(const xmlNode* node) {
+  QByteArray text = Chars(node->content);
   if (text.contains('\n')) text.replace("\r\n", "\n").replace('\n', "\r\n");
+  return text;
 }
 
 using TWriteProc = std::function<void(const QByteArray& piece)>;
@@ -59,10 +62,9 @@ class TSerializer {
   void WriteElement(const xmlNode* element);
   void WriteAttributes(const xmlNode* element);
   void WriteContent(const xmlNode* element);
-  void WriteCData(QByteArray text);
   void WriteName(const xmlNs* space, const xmlChar* name);
   void WriteEscaped(const char* text, bool inAttribute);
-  void WriteOther(const xmlNode* node);
+  void WriteDocumentType(const xmlDtd* type);
   bool IsIndented(const xmlNode* element) const;
   void BeginLine() { FText.append("\r\n").append(FLevel, ' '); }
 
@@ -88,10 +90,27 @@ void TSerializer::Write(const xmlNode* node) {
       WriteEscaped(Chars(node->content), false);
       break;
     case XML_CDATA_SECTION_NODE:
-      WriteCData(Chars(node->content));
+      // An end mark within the text is divided between two sections, which are read as one.
+      FText.append("<![CDATA[").append(GetLines(node).replace("]]>", "]]]]><![CDATA[>")).append("]]>");
       break;
-    default:
-      WriteOther(node);
+    case XML_COMMENT_NODE:
+      FText.append("<!--").append(GetLines(node)).append("-->");
+      break;
+    case XML_PI_NODE:
+      FText.append("<?")
+          .append(Chars(node->name))
+          .append(node->content ? " " : "")
+          .append(GetLines(node))
+          .append("?>");
+      break;
+    case XML_ENTITY_REF_NODE:
+      FText.append('&').append(Chars(node->name)).append(';');
+      break;
+    case XML_DTD_NODE:
+      WriteDocumentType(reinterpret_cast<const xmlDtd*>(node));
+      break;
+    default:  // nothing else stands in a document
+      break;
   }
 }
 
@@ -125,11 +144,7 @@ void TSerializer::WriteAttributes(const xmlNode* element) {
     FText.append(' ');
     WriteName(attribute->ns, attribute->name);
     FText.append("=\"");
-    for (const xmlNode* part = attribute->children; part; part = part->next)
-      if (part->type == XML_TEXT_NODE)
-        WriteEscaped(Chars(part->content), true);
-      else
-        WriteOther(part);
+    if (attribute->children) WriteEscaped(Chars(attribute->children->content), true);
     FText.append('"');
   }
 }
@@ -155,12 +170,6 @@ bool TSerializer::IsIndented(const xmlNode* element) const {
   return hasLines;
 }
 
-void TSerializer::WriteCData(QByteArray text) {
-  NormaliseLineBreaks(text);
-  // An end mark within the text is divided between two sections, which are read as one.
-  FText.append("<![CDATA[").append(text.replace("]]>", "]]]]><![CDATA[>")).append("]]>");
-}
-
 void TSerializer::WriteName(const xmlNs* space, const xmlChar* name) {
   if (space && space->prefix) FText.append(Chars(space->prefix)).append(':');
   FText.append(Chars(name));
@@ -168,8 +177,9 @@ void TSerializer::WriteName(const xmlNs* space, const xmlChar* name) {
 
 void TSerializer::WriteEscaped(const char* text, bool inAttribute) {
   const char* begin = text;
-  for (; *text; ++text) {
-    const char* escape = FindEscape(text, inAttribute);
+  char previous = 0;
+  for (; *text; previous = *text++) {
+    const char* escape = FindEscape(previous, text, inAttribute);
     if (!escape) continue;
     FText.append(begin, text - begin).append(escape);
     begin = text + 1;
@@ -177,14 +187,16 @@ void TSerializer::WriteEscaped(const char* text, bool inAttribute) {
   FText.append(begin, text - begin);
 }
 
-// Comments, processing instructions, document types and references to entities.
-void TSerializer::WriteOther(const xmlNode* node) {
-  xmlBuffer* buffer = xmlBufferCreate();
-  xmlNodeDump(buffer, node->doc, const_cast<xmlNode*>(node), 0, 0);
-  QByteArray text(Chars(xmlBufferContent(buffer)), xmlBufferLength(buffer));
-  xmlBufferFree(buffer);
-  NormaliseLineBreaks(text);
-  FText.append(text);
+// The declarations within a document type have done their work, and are left out.
+void TSerializer::WriteDocumentType(const xmlDtd* type) {
+  FText.append("<!DOCTYPE ").append(Chars(type->name));
+  if (type->ExternalID) FText.append(" PUBLIC \"").append(Chars(type->ExternalID)).append('"');
+  if (type->SystemID) {
+    const QByteArray address = Chars(type->SystemID);
+    const char quote = address.contains('"') ? '\'' : '"';
+    FText.append(type->ExternalID ? " " : " SYSTEM ").append(quote).append(address).append(quote);
+  }
+  FText.append('>');
 }
 
 }  // namespace
@@ -198,12 +210,14 @@ void SerializeXML(const xmlNode* node, int indentStep, const TWriteProc& write) 
 TEncodedStream::TEncodedStream(QIODevice& stream, const QByteArray& encoding, bool byteOrderMark)
     : FStream(stream), FEncoding(encoding.isEmpty() ? "UTF-8" : encoding.toUpper()) {
   if (byteOrderMark)
-    WriteBytes(GetByteOrderMark(FEncoding == "UTF-16" ? TTextEncoding::Utf16LE : TTextEncoding::Utf8));
+    WriteBytes(FStream,
+               GetByteOrderMark(FEncoding == "UTF-16" ? TTextEncoding::Utf16LE : TTextEncoding::Utf8));
 }
 
 void TEncodedStream::Write(const QByteArray& text) {
-  if (FEncoding == "UTF-8") return WriteBytes(text);
-  if (FEncoding == "UTF-16") return WriteBytes(EncodeText(QString::fromUtf8(text), TTextEncoding::Utf16LE));
+  if (FEncoding == "UTF-8") return WriteBytes(FStream, text);
+  if (FEncoding == "UTF-16")
+    return WriteBytes(FStream, EncodeText(QString::fromUtf8(text), TTextEncoding::Utf16LE));
   xmlCharEncodingHandler* encoder = xmlFindCharEncodingHandler(FEncoding);
   if (!encoder) throw EException(u"Unknown XML encoding : "_s + QString::fromLatin1(FEncoding));
   QByteArray bytes;
@@ -214,11 +228,7 @@ void TEncodedStream::Write(const QByteArray& text) {
   xmlOutputBuffer* output = xmlOutputBufferCreateIO(append, nullptr, &bytes, encoder);
   xmlOutputBufferWrite(output, int(text.size()), text.data());
   xmlOutputBufferClose(output);  // ends the encoder too
-  WriteBytes(bytes);
-}
-
-void TEncodedStream::WriteBytes(const QByteArray& bytes) {
-  if (FStream.write(bytes) != bytes.size()) throw EException(u"Cannot write XML. "_s + FStream.errorString());
+  WriteBytes(FStream, bytes);
 }
 
 }  // namespace Tarvo

@@ -24,8 +24,6 @@ class TEncodedStream {
   void Write(const QByteArray& text);  // whole characters of UTF-8
 
  private:
-  void WriteBytes(const QByteArray& bytes);
-
   QIODevice& FStream;
   QByteArray FEncoding;
 };

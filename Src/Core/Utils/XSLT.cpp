@@ -2,6 +2,7 @@
 
 #include <cstdarg>
 #include <mutex>
+#include <optional>
 
 #include <libxslt/security.h>
 #include <libxslt/transform.h>
