@@ -219,12 +219,13 @@ TEST(XSLT, WritesHTML) {
     return error;
   };
   EXPECT_EQ(
-      transform(SheetBegin +
-                u"<x:template match='/'><p><x:value-of select='a'/><br/></p></x:template></x:stylesheet>"_s),
+      transform(
+          SheetBegin +
+          u"<x:template match='/'><p><x:value-of select='a'/><x:text> </x:text><br/></p></x:template></x:stylesheet>"_s),
       QString());
   QFile file(html);
   ASSERT_TRUE(file.open(QIODevice::ReadOnly));
-  EXPECT_EQ(file.readAll().trimmed(), "<p>1 &lt; 2<br></p>");
+  EXPECT_EQ(file.readAll().trimmed(), "<p>1 &lt; 2 <br></p>");
 
   EXPECT_TRUE(transform(u"<a>"_s).startsWith(u"Error parsing xslt file - reason: "_s));
   EXPECT_TRUE(transform(u"<a/>"_s).startsWith(u"Error assigning stylesheet : "_s));

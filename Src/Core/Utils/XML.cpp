@@ -114,6 +114,14 @@ xmlNode* NextInDocument(xmlNode* node, int& depth) {
   return node ? node->next : nullptr;
 }
 
+// Where white space alone is a text.
+bool KeepsWhiteSpace(const xmlNode* parent) {
+  constexpr auto Xslt = "http://www.w3.org/1999/XSL/Transform";
+  if (parent->ns && qstrcmp(Chars(parent->ns->href), Xslt) == 0 && qstrcmp(Chars(parent->name), "text") == 0)
+    return true;
+  return xmlNodeGetSpacePreserve(parent) == 1;
+}
+
 // Removes white space between tags. Answers the first element that is nested too deep.
 const xmlNode* CleanUp(xmlDoc* document) {
   int depth = 1;
@@ -121,7 +129,7 @@ const xmlNode* CleanUp(xmlDoc* document) {
   for (xmlNode* node = document->children; node; node = next) {
     if (depth > MaximumDepth) return node;
     next = NextInDocument(node, depth);
-    if (node->type == XML_TEXT_NODE && xmlIsBlankNode(node) && xmlNodeGetSpacePreserve(node->parent) != 1) {
+    if (node->type == XML_TEXT_NODE && xmlIsBlankNode(node) && !KeepsWhiteSpace(node->parent)) {
       xmlUnlinkNode(node);
       xmlFreeNode(node);
     }

@@ -81,7 +81,7 @@ class TXMLDocument : public TXMLNode {
   ~TXMLDocument();
 
   // Replace the content; a document that does not load is empty. White space alone between two tags is no
-  // text, unless xml:space says so. Nothing outside of the document is read.
+  // text, unless xml:space says so or it stands in an xsl:text. Nothing outside of the document is read.
   [[nodiscard]] bool LoadFromFile(const QString& fileName);
   [[nodiscard]] bool LoadFromStream(QIODevice& stream);  // from its position
   [[nodiscard]] bool LoadFromText(QStringView text);

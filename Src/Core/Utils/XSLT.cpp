@@ -24,7 +24,7 @@ void KeepMessage(void*, const char* format, ...) {
   if (!Messages) return;
   va_list values;
   va_start(values, format);
-  Messages->append(QByteArray::fromStdString(QString::vasprintf(format, values).toStdString()));
+  Messages->append(QString::vasprintf(format, values).toUtf8());
   va_end(values);
 }
 

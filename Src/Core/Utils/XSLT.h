@@ -14,7 +14,8 @@ class TXSLTemplate {
  public:
   explicit TXSLTemplate(const TXMLDocument& styleSheet);
 
-  // The output, in the encoding that the style sheet names. Parameters are texts by name.
+  // The output, in the encoding that the style sheet names. Parameters are texts by name. The document
+  // belongs to this thread meanwhile.
   QByteArray Transform(const TXMLDocument& document, const std::map<QString, QString>& parameters = {}) const;
 
  private:
