@@ -1,12 +1,10 @@
 #include "Yaml/JSONWriter.h"
 
+#include "Yaml/Escapes.h"
+
 namespace Tarvo::Yaml {
 
 namespace {
-
-QString HexEscape(QChar c) {
-  return u"\\u"_s + UpperAscii(QString::number(c.unicode(), 16)).rightJustified(4, u'0');
-}
 
 class TJSONLayout {
  public:
@@ -56,11 +54,17 @@ class TJSONLayout {
     else if (value.IsInteger())
       text = PortableInteger(value.GetRawValue());
     else if (value.IsFloat())
-      text = PortableFloat(value.GetRawValue());
+      text = FormatFloat(value.GetRawValue());
     if (text.isEmpty())  // a text, or a number that cannot be read
       WriteString(value.GetRawValue());
     else
-      FWriter.Write(text.endsWith(u"inf") || text.endsWith(u"nan") ? u"null"_s : text);
+      FWriter.Write(text);
+  }
+
+  // JSON has no ".inf" and no ".nan".
+  static QString FormatFloat(const QString& text) {
+    const QString number = PortableFloat(text);
+    return number.isEmpty() || number.back().isDigit() ? number : u"null"_s;
   }
 
   void WriteString(QStringView text) {
@@ -98,16 +102,11 @@ void TJSONWriterImpl::Write(const TYAMLValue& root, TYAMLWriter& writer) {
 }
 
 QString EscapeStringForJSON(QStringView value) {
-  constexpr QStringView special = u"\b\t\n\f\r\"\\", names = u"btnfr\"\\";
   QString text;
   text.reserve(value.size());
   for (const QChar c : value) {
-    if (c > u'\\' && !c.isSurrogate())
-      text += c;
-    else if (const qsizetype found = special.indexOf(c); found >= 0)
-      (text += u'\\') += names[found];
-    else if (c < u' ' || c.isSurrogate())
-      text += HexEscape(c);
+    if (c < u' ' || c == u'"' || c == u'\\' || c.isSurrogate())
+      text += EscapeCharacter(c, true);
     else
       text += c;
   }

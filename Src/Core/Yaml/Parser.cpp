@@ -109,7 +109,6 @@ std::vector<std::shared_ptr<TYAMLDocument>> TYAMLParser::ParseAll() {
     NextToken();
     for (;;) {
       FAnchors.clear();
-      FDirectives = {};
       ReadDirectives();
       if (FToken.Kind == EndOfInput) break;
       const bool hasMark = FToken.Kind == DocStart;
@@ -125,6 +124,7 @@ std::vector<std::shared_ptr<TYAMLDocument>> TYAMLParser::ParseAll() {
 }
 
 void TYAMLParser::ReadDirectives() {
+  FDirectives = {};
   for (SkipComments(); FToken.Kind == Directive; SkipComments()) {
     FDirectives.Process(FToken);
     NextToken();
@@ -282,6 +282,7 @@ void TYAMLParser::ParseEntry(const std::shared_ptr<TYAMLMapping>& mapping, int c
   if (refuseDuplicates && !isMerge && !keys.insert(key).second)
     Fail(u"duplicated mapping key : \""_s + key + u'"');
   NextToken();
+  if (isExplicit) SkipComments();
 
   TValuePtr value;
   if (isExplicit && !IsAt(Colon, column)) {

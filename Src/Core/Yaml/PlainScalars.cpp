@@ -40,6 +40,11 @@ void CheckJSONNumber(const TYAMLToken& token) {
   }
 }
 
+bool IsSuspicious(char16_t c) {
+  if (IsAlpha(c) || IsDigit(c) || c == u' ') return false;  // the usual answer, fast
+  return QStringView(u"#$%&()*<>\\^|").contains(c);
+}
+
 void CheckJSONText(const TYAMLToken& token) {
   const QString& text = token.Value;
   if (text.size() > 2 && text[0] == u'0' && u"bBoOxX"_s.contains(text[1]))
@@ -68,8 +73,7 @@ TYAMLValueType CheckPlainScalar(const TYAMLToken& token, bool jsonMode) {
 bool HasInvalidCharacters(QStringView text) {
   if (text.startsWith(u'@')) return true;
   if (text.size() <= 2) return false;
-  const auto count =
-      std::ranges::count_if(text, [](QChar c) { return QStringView(u"#$%&()*<>\\^|").contains(c); });
+  const auto count = std::ranges::count_if(text, [](QChar c) { return IsSuspicious(c.unicode()); });
   return count * 100 / text.size() > 40;
 }
 

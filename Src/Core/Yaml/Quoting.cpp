@@ -3,26 +3,12 @@
 #include <algorithm>
 
 #include "Utils/Text.h"
+#include "Yaml/Escapes.h"
 #include "Yaml/PlainScalars.h"
 
 namespace Tarvo::Yaml {
 
 namespace {
-
-struct TEscape {
-  char16_t Character, Name;
-};
-
-constexpr TEscape Escapes[] = {{u'\0', u'0'},   {u'\a', u'a'},     {u'\b', u'b'},    {u'\t', u't'},
-                               {u'\n', u'n'},   {u'\v', u'v'},     {u'\f', u'f'},    {u'\r', u'r'},
-                               {u'\x1B', u'e'}, {u'"', u'"'},      {u'\\', u'\\'},   {u'\x85', u'N'},
-                               {u'\xA0', u'_'}, {u'\x2028', u'L'}, {u'\x2029', u'P'}};
-
-QString HexEscape(char16_t c) {
-  const bool isShort = c <= 0xFF;
-  const QString digits = UpperAscii(QString::number(c, 16));
-  return (isShort ? u"\\x"_s : u"\\u"_s) + digits.rightJustified(isShort ? 2 : 4, u'0');
-}
 
 bool IsPairAt(QStringView text, qsizetype i) {
   return i + 1 < text.size() && text[i].isHighSurrogate() && text[i + 1].isLowSurrogate();
@@ -42,15 +28,13 @@ bool NeedsEscapes(QStringView text) {
 QString EscapeString(QStringView text) {
   QString result;
   for (qsizetype i = 0; i < text.size(); ++i) {
-    const char16_t c = text[i].unicode();
-    if (IsPairAt(text, i)) {
+    const QChar c = text[i];
+    if (IsPairAt(text, i))
       result += text.mid(i++, 2);
-    } else if (const auto* found = std::ranges::find(Escapes, c, &TEscape::Character);
-               found != std::end(Escapes)) {
-      (result += u'\\') += QChar(found->Name);
-    } else {
-      result += IsPrintable(c) ? QString(QChar(c)) : HexEscape(c);
-    }
+    else if (IsPrintable(c) && c != u'"' && c != u'\\')
+      result += c;
+    else
+      result += EscapeCharacter(c, false);
   }
   return result;
 }
@@ -74,8 +58,7 @@ bool IsLikeNumber(QStringView text) {
 }
 
 bool BeginsLikeStructure(const QString& text) {
-  return text.startsWith(u"- ") || text.startsWith(u"--- ") ||
-         text.startsWith(u"... ");
+  return text.startsWith(u"- ") || text.startsWith(u"--- ") || text.startsWith(u"... ");
 }
 
 bool NeedsQuoting(const QString& text) {
@@ -98,7 +81,7 @@ TStringList CommentLines(const QString& comment) {
   for (QChar& c : text) {
     if (c == u'\x85' || c == u'\x2028' || c == u'\x2029')
       c = u'\n';
-    else if (!IsPrintable(c) && !c.isSpace() && !c.isSurrogate())
+    else if (!IsPrintable(c) && !c.isSurrogate() && !QStringView(u"\t\n\r\xA0").contains(c))
       c = QChar::ReplacementCharacter;
   }
   return TStringList::FromText(text);

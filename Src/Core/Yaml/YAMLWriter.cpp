@@ -5,6 +5,7 @@
 #include <QDate>
 
 #include "Yaml/BlockScalar.h"
+#include "Yaml/Characters.h"
 #include "Yaml/Limits.h"
 #include "Yaml/Quoting.h"
 
@@ -22,13 +23,16 @@ bool IsPlainTimestamp(const QString& text) {
          std::ranges::all_of(text, [](QChar c) { return QStringView(u"0123456789-+:. TZ").contains(c); });
 }
 
-// A tag in the form that needs no directive, with the blank behind it. Empty for one that cannot be written.
+// A tag in a form that needs no directive. Empty for one that a reader would not take for a tag.
 QString FormatTag(const TYAMLTagInfo& tag, bool hasDirectives) {
   const bool isResolved = tag.IsCustomTag() && !tag.GetPrefix().isEmpty() && !hasDirectives;
   const QString text =
       tag.IsGlobalTag() || isResolved ? u"!<"_s + tag.GetResolvedTag() + u'>' : tag.ToString();
-  const bool isWhole = std::ranges::all_of(text, [](QChar c) { return c != u' ' && IsPrintable(c); });
-  return isWhole && text.size() > 1 && text.startsWith(u'!') ? text + u' ' : QString();
+  const bool isVerbatim = text.startsWith(u"!<");
+  const bool isWhole = std::ranges::all_of(text, [&](QChar c) {
+    return c != u' ' && IsPrintable(c) && (isVerbatim || !IsFlowIndicator(c.unicode()));
+  });
+  return isWhole && text.size() > 1 && text.startsWith(u'!') ? text : QString();
 }
 
 // Writes one tree. A line is built in FLine; the first entry of a mapping behind "- " goes on in the line
@@ -38,10 +42,7 @@ class TYAMLLayout {
   TYAMLLayout(TYAMLWriter& writer, const TYAMLEmitOptions& options) : FWriter(writer), FOptions(options) {}
 
   void WriteValue(const TYAMLValue& value, int column = 0) {
-    if (!value.IsCollection()) {
-      FLine += FormatScalar(value);
-      return EndLine();
-    }
+    if (!value.IsCollection()) return WriteInline(value, column);
     const auto& collection = static_cast<const TYAMLCollection&>(value);
     for (const QString& comment : collection.GetComments()) WriteComment(CommentLines(comment), column);
     if (collection.GetCount() == 0 || UsesFlowStyle(collection)) {
@@ -102,12 +103,12 @@ class TYAMLLayout {
   void WriteEntryValue(const TYAMLValue& value, int column) {
     const TYAMLTagInfoPtr tag = FOptions.GetEmitTags() ? value.GetTagInfo() : nullptr;
     const QString tagText = tag ? FormatTag(*tag, FOptions.GetEmitTagDirectives()) : QString();
+    if (!tagText.isEmpty()) FLine += u' ' + tagText;
     if (value.IsCollection() && !UsesFlowStyle(value)) {
-      if (!tagText.isEmpty()) FLine += u' ' + tagText.chopped(1);
       EndLine();
       WriteValue(value, column + FOptions.GetIndentSize());
     } else {
-      FLine += u' ' + tagText;
+      FLine += u' ';
       WriteInline(value, column);
     }
   }
@@ -143,7 +144,7 @@ class TYAMLLayout {
     }
   }
 
-  // A scalar, or a collection in brackets, behind its key or dash.
+  // A scalar, or a collection in brackets; most often behind its key or dash.
   void WriteInline(const TYAMLValue& value, int column) {
     if (value.IsString() && FOptions.GetBlockScalarStyle() != TYAMLBlockScalarStyle::bssNone &&
         CanBeBlockScalar(value.GetRawValue()))
@@ -181,7 +182,7 @@ class TYAMLLayout {
     else if (value.IsCollection())
       AppendFlowSequence(static_cast<const TYAMLSequence&>(value));
     else
-      FLine += value.IsNull() ? u"null"_s : FormatScalar(value);
+      FLine += FormatScalar(value);
   }
 
   void AppendFlowMapping(const TYAMLMapping& mapping) {
@@ -219,7 +220,7 @@ class TYAMLLayout {
     const QString& text = value.GetRawValue();
     switch (value.GetValueType()) {
       case TYAMLValueType::vtNull:
-        return FOptions.GetEmitExplicitNull() ? u"null"_s : QString();
+        return u"null"_s;
       case TYAMLValueType::vtBoolean:
         return value.AsBoolean() ? u"true"_s : u"false"_s;
       case TYAMLValueType::vtInteger:
