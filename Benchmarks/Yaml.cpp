@@ -57,53 +57,46 @@ class TRecords {
   std::mt19937 FRandom;
 };
 
-const QString& FileWith(const char* name, QByteArray (TRecords::*make)()) {
-  static QTemporaryDir folder;
-  static std::map<std::string, QString> files;
-  QString& path = files[name];
-  if (path.isEmpty()) {
-    path = folder.filePath(QString::fromLatin1(name));
-    ReplaceFile(path, (TRecords().*make)());
-  }
-  return path;
-}
-
 size_t UsedMemory() {
   const auto info = mallinfo2();
   return info.uordblks + info.hblkhd;
 }
 
 void Read(benchmark::State& state, const QString& path, const auto& load) {
-  double memory = 0;
   for (auto _ : state) {
     const size_t before = UsedMemory();
-    const auto document = load(path);
-    state.PauseTiming();  // neither measuring nor freeing is part of it
-    memory = double(UsedMemory() - before) / 1e6;
-    const_cast<std::remove_const_t<decltype(document)>&>(document) = {};
+    auto document = load(path);
+    state.PauseTiming();  // freeing it is no part of reading
+    state.counters["MB"] = double(UsedMemory() - before) / 1e6;
+    document = {};
     state.ResumeTiming();
   }
-  state.counters["MB"] = memory;
 }
 
-const auto Load = [](const QString& path) { return TYAML::LoadFromFile(path); };
-const auto LoadWithYamlCpp = [](const QString& path) { return YAML::LoadFile(path.toStdString()); };
-
-void ReadYAML(benchmark::State& state) { Read(state, FileWith("data.yaml", &TRecords::MakeYAML), Load); }
-void ReadYAMLWithYamlCpp(benchmark::State& state) {
-  Read(state, FileWith("data.yaml", &TRecords::MakeYAML), LoadWithYamlCpp);
-}
-void ReadJSON(benchmark::State& state) { Read(state, FileWith("data.json", &TRecords::MakeJSON), Load); }
-void ReadJSONWithYamlCpp(benchmark::State& state) {
-  Read(state, FileWith("data.json", &TRecords::MakeJSON), LoadWithYamlCpp);
+void ReadHere(benchmark::State& state, const QString& path) {
+  Read(state, path, [](const QString& name) { return TYAML::LoadFromFile(name); });
 }
 
-BENCHMARK(ReadYAML)->Unit(benchmark::kMillisecond);
-BENCHMARK(ReadYAMLWithYamlCpp)->Unit(benchmark::kMillisecond);
-BENCHMARK(ReadJSON)->Unit(benchmark::kMillisecond);
-BENCHMARK(ReadJSONWithYamlCpp)->Unit(benchmark::kMillisecond);
+void ReadWithYamlCpp(benchmark::State& state, const QString& path) {
+  Read(state, path, [](const QString& name) { return YAML::LoadFile(name.toStdString()); });
+}
 
 }  // namespace
 }  // namespace Tarvo::Yaml
 
-BENCHMARK_MAIN();
+int main(int argc, char** argv) {
+  using namespace Tarvo::Yaml;
+  const QTemporaryDir folder;
+  const QString yaml = folder.filePath(u"data.yaml"_s), json = folder.filePath(u"data.json"_s);
+  Tarvo::ReplaceFile(yaml, TRecords().MakeYAML());
+  Tarvo::ReplaceFile(json, TRecords().MakeJSON());
+  const auto add = [](const char* name, const auto& read, const QString& path) {
+    benchmark::RegisterBenchmark(name, read, path)->Unit(benchmark::kMillisecond)->Iterations(3);
+  };
+  add("ReadYAML", ReadHere, yaml);
+  add("ReadYAMLWithYamlCpp", ReadWithYamlCpp, yaml);
+  add("ReadJSON", ReadHere, json);
+  add("ReadJSONWithYamlCpp", ReadWithYamlCpp, json);
+  benchmark::Initialize(&argc, argv);
+  benchmark::RunSpecifiedBenchmarks();
+}
