@@ -20,6 +20,7 @@ inline constexpr TCodeBaseX KDBase64 = {"ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklm
 inline constexpr TCodeBaseX KDBase64URL = {"ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_",
                                            6, 4};
 
+// What encoded text has besides its symbols.
 struct TCodeBaseXLayout {
   bool Padded = false;       // with "=" up to the padding block
   qsizetype LineLength = 0;  // a line break between so many symbols, unless it is 0

@@ -33,6 +33,7 @@ QString DateTimeToText(TDateTime moment);
 bool TryTextToDateTime(const QString& text, TDateTime& moment);
 TDateTime TextToDateTime(const QString& text);  // raises EConvertError
 
+// Dates in the forms of other programs.
 class TDateTimeUtils {
  public:
   // Reads a text that has exactly the pattern: yyyy, yy, y, MM, M, dd, d, hh, h, nn, n, ss and s, where one
@@ -53,9 +54,9 @@ TDateTime StrUTCDateToDateTime(const QString& text);
 // The time in a text such as 18:05:09.250, in milliseconds since midnight; 0 without one.
 qint64 StrUTCTimeToTime(const QString& text);
 
+// Units of time, their names and their lengths.
 enum class TKQTimeUnit { tuDay, tuHour, tuMinute, tuSecond, tuMillisecond };
 
-// By unit.
 inline constexpr std::array<QStringView, 5> TKQTimeUnitNaturalLanguage = {u"day", u"hour", u"minute",
                                                                           u"second", u"millisecond"};
 inline constexpr std::array<QStringView, 5> TKQTimeUnitNaturalLanguagePlural = {u"days", u"hours", u"minutes",

@@ -8,6 +8,7 @@
 
 namespace Tarvo {
 
+// A part that a caller names does not lie within the text.
 class ArgumentOutOfRangeException : public EException {
  public:
   ArgumentOutOfRangeException() : EException(u"Argument out of range"_s) {}
@@ -36,8 +37,9 @@ class TTextPiece {
   QString FText;
 };
 
-// Indexes count from 0. What lies outside the text is left out, except by the functions that replace in a
-// part of it: they raise ArgumentOutOfRangeException. No replacement is searched again.
+// A text that grows piece by piece and can be changed anywhere. Indexes count from 0. What lies outside the
+// text is left out, except by the functions that replace in a part of it: they raise
+// ArgumentOutOfRangeException. No replacement is searched again.
 class TKQStringBuilder {
  public:
   explicit TKQStringBuilder(const QString& text = {}) : FString(text) {}
