@@ -90,5 +90,21 @@ TEST(HashedStringList, FindsTheFirstOne) {
   EXPECT_EQ(ExtractName(u"a"_s, false), QString());
 }
 
+TEST(StringHash, HoldsSeveralNumbersForAKey) {
+  TStringHash hash(2);
+  for (int i = 0; i < 9; ++i) hash.Add(QString::number(i % 5), i);
+  EXPECT_EQ(hash.ValueOf(u"3"), 3);
+  EXPECT_TRUE(hash.Modify(u"3", 7));
+  EXPECT_EQ(hash.ValueOf(u"3"), 7);
+  hash.Remove(u"3");
+  EXPECT_EQ(hash.ValueOf(u"3"), 8);
+  hash.Remove(u"3");
+  EXPECT_EQ(hash.ValueOf(u"3"), -1);
+  EXPECT_FALSE(hash.Modify(u"3", 1));
+  hash.Clear();
+  EXPECT_EQ(hash.Find(u"1"), -1);
+  EXPECT_EQ(TStringHash::HashOf(u"ab"), 0x1E6u);
+}
+
 }  // namespace
 }  // namespace Tarvo

@@ -1,17 +1,45 @@
 #include "Utils/HashedStringList.h"
 
+#include <algorithm>
+#include <bit>
+
 #include "Utils/Text.h"
 
 namespace Tarvo {
 
-namespace {
+void TStringHash::Add(const QString& key, qsizetype value) { BucketOf(key).push_back({key, value}); }
 
-qsizetype Find(const std::unordered_map<QString, qsizetype>& table, const QString& key) {
-  const auto found = table.find(key);
-  return found == table.end() ? -1 : found->second;
+bool TStringHash::Modify(QStringView key, qsizetype value) {
+  const qsizetype index = Find(key);
+  if (index >= 0) BucketOf(key)[index].Value = value;
+  return index >= 0;
 }
 
-}  // namespace
+void TStringHash::Remove(QStringView key) {
+  const qsizetype index = Find(key);
+  if (index >= 0) BucketOf(key).erase(BucketOf(key).begin() + index);
+}
+
+void TStringHash::Clear() {
+  for (TBucket& bucket : FBuckets) bucket.clear();
+}
+
+qsizetype TStringHash::Find(QStringView key) const {
+  const TBucket& bucket = BucketOf(key);
+  const auto found = std::ranges::find(bucket, key, &THashItem::Key);
+  return found == bucket.end() ? -1 : found - bucket.begin();
+}
+
+qsizetype TStringHash::ValueOf(QStringView key) const {
+  const qsizetype index = Find(key);
+  return index < 0 ? -1 : BucketOf(key)[index].Value;
+}
+
+quint32 TStringHash::HashOf(QStringView key) {
+  quint32 hash = 0;
+  for (const QChar c : key) hash = std::rotl(hash, 2) ^ c.unicode();
+  return hash;
+}
 
 TStringList& THashedStringList::Change() {
   FValues.reset();
@@ -21,19 +49,19 @@ TStringList& THashedStringList::Change() {
 
 qsizetype THashedStringList::IndexOf(const QString& item) const {
   if (!FValues) {
-    FValues.emplace();
-    for (const QString& text : FItems) FValues->emplace(MakeKey(text), &text - FItems.data());
+    FValues.emplace(std::max<size_t>(FItems.size(), 256));
+    for (const QString& text : FItems) FValues->Add(MakeKey(text), &text - FItems.data());
   }
-  return Find(*FValues, MakeKey(item));
+  return FValues->ValueOf(MakeKey(item));
 }
 
 qsizetype THashedStringList::IndexOfName(const QString& name) const {
   if (!FNames) {
-    FNames.emplace();
+    FNames.emplace(std::max<size_t>(FItems.size(), 256));
     for (const QString& text : FItems)
-      if (text.contains(u'=')) FNames->emplace(MakeKey(ExtractName(text, false)), &text - FItems.data());
+      if (text.contains(u'=')) FNames->Add(MakeKey(ExtractName(text, false)), &text - FItems.data());
   }
-  return Find(*FNames, MakeKey(name));
+  return FNames->ValueOf(MakeKey(name));
 }
 
 QString THashedStringList::MakeKey(const QString& text) const {
