@@ -5,15 +5,9 @@
 
 #include "Serialization/ASTNode.h"
 #include "Serialization/BaseLexer.h"
+#include "Serialization/ParseError.h"
 
 namespace Tarvo {
-
-template <class TErrorType>
-struct TParseError {
-  QString ErrorDescription;
-  TTextPositionRange TextPositionRange;
-  TErrorType ErrorType;
-};
 
 // What a parser makes of a text. Errors in the text are listed, not raised, and there may be a tree beside
 // them.
@@ -23,10 +17,6 @@ struct TParseResult {
   std::shared_ptr<TASTNodeBase<TNodeType>> AST;
   std::vector<TParseError<TErrorType>> Errors;
 };
-
-// "[Expression Error]: ", the message, and a window of the text with a mark between the two tokens.
-QString DescribeParseError(const QString& message, QStringView text, const TTextRange& previousToken,
-                           const TTextRange& currentToken);
 
 // A parser over the tokens of a lexer class, for one text after the other. A concrete one writes down its
 // grammar in DoParse, which begins with AdvanceToNext, and the texts of its errors.

@@ -1,4 +1,4 @@
-#include "Serialization/BaseParser.h"
+#include "Serialization/ParseError.h"
 
 #include "Utils/Text.h"
 
