@@ -1,10 +1,10 @@
 #include "Http/MultipartFormData.h"
 
-#include <QFileInfo>
 #include <QMimeDatabase>
 #include <QUuid>
 
 #include "Http/Common.h"
+#include "Utils/Path.h"
 #include "Utils/Streams.h"
 #include "Utils/Text.h"
 
@@ -42,10 +42,10 @@ void TMultipartFormData::AddField(const QString& fieldName, const QString& value
 
 void TMultipartFormData::AddFile(const QString& fieldName, const QString& filePath,
                                  const QString& contentType) {
-  QFile file(filePath);
+  QFile file(ToHostPath(filePath));
   if (!file.exists()) throw EArgumentException(u"File not found: "_s + filePath);
   OpenForReading(file);
-  AddStream(fieldName, file, contentType, QFileInfo(filePath).fileName());
+  AddStream(fieldName, file, contentType, ExtractFileName(filePath));
 }
 
 void TMultipartFormData::AddStream(const QString& fieldName, QIODevice& stream, const QString& contentType,

@@ -1,9 +1,9 @@
 #include "Http/Request.h"
 
-#include <QFileInfo>
 #include <QUrl>
 
 #include "Http/MultipartFormData.h"
+#include "Utils/Path.h"
 
 namespace Tarvo::Http {
 
@@ -87,7 +87,7 @@ TRequest& TRequest::WithParameter(const QString& name, const QString& value) {
 }
 
 TRequest& TRequest::WithFile(const QString& filePath, const QString& fieldName, const QString& contentType) {
-  FFiles.push_back({fieldName.isEmpty() ? QFileInfo(filePath).fileName() : fieldName, filePath, contentType});
+  FFiles.push_back({fieldName.isEmpty() ? ExtractFileName(filePath) : fieldName, filePath, contentType});
   return *this;
 }
 

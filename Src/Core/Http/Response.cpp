@@ -1,9 +1,9 @@
 #include "Http/Response.h"
 
 #include <QDir>
-#include <QFileInfo>
 
 #include "Utils/Encodings.h"
+#include "Utils/Path.h"
 #include "Utils/Streams.h"
 #include "Utils/Text.h"
 
@@ -63,6 +63,8 @@ constexpr TReason Reasons[] = {
     {511, u"Network Authentication Required"},
 };
 
+void MakeFolderOf(const QString& path) { QDir().mkpath(ToHostPath(ExtractFilePath(path))); }
+
 }  // namespace
 
 THttpResponse::THttpResponse(const QString& saveAsFile) : FSaveAsFile(saveAsFile) {
@@ -70,7 +72,7 @@ THttpResponse::THttpResponse(const QString& saveAsFile) : FSaveAsFile(saveAsFile
     FStream = MemoryStream();
     return;
   }
-  QDir().mkpath(QFileInfo(saveAsFile).path());
+  MakeFolderOf(saveAsFile);
   FFile = std::make_unique<TReplacedFile>(saveAsFile);
 }
 
@@ -96,15 +98,15 @@ void THttpResponse::SaveTo(const QString& folder, const QString& fileName) const
   if (name.isEmpty())
     throw EArgumentException(
         u"Filename parameter is empty and content-disposition header did not provide a filename"_s);
-  const QString path = QDir(folder).filePath(name);
-  QFile savedFile(FSaveAsFile);
+  const QString path = QDir(ToHostPath(folder)).filePath(ToHostPath(name));
+  QFile savedFile(ToHostPath(FSaveAsFile));
   if (FStream)
     Rewind(*FStream);
   else
     OpenForReading(savedFile);
   QIODevice& body = FStream ? static_cast<QIODevice&>(*FStream) : savedFile;
 
-  QDir().mkpath(QFileInfo(path).path());
+  MakeFolderOf(path);
   TReplacedFile file(path);
   ReadPieces(body, 1 << 20, [&](const QByteArray& piece) { WriteBytes(file.GetStream(), piece); });
   file.Commit();
