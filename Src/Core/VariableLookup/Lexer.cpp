@@ -36,7 +36,7 @@ TTokenKind KindOf(QChar c) { return c.unicode() < Kinds.size() ? Kinds[c.unicode
 
 }  // namespace
 
-TToken TVariableLookupLexer::Read(QStringView text, qsizetype begin) {
+TVariableLookupLexer::TToken TVariableLookupLexer::Read(QStringView text, qsizetype begin) {
   if (begin >= text.size()) return {tkEOF, text.size(), text.size()};
   const TTokenKind kind = KindOf(text[begin]);
   qsizetype end = begin + 1;

@@ -2,6 +2,8 @@
 
 #include <QString>
 
+#include "Serialization/TextPosition.h"
+
 namespace Tarvo {
 
 enum class TTokenKind {
@@ -23,15 +25,17 @@ enum class TTokenKind {
   tkEOF
 };
 
-// A place in a text: looking ahead is reading on from its end.
-struct TToken {
-  TTokenKind Kind;
-  qsizetype Begin, End;
-};
-
 // Cuts a text that holds references into tokens. All characters without a meaning there are text.
 class TVariableLookupLexer {
  public:
+  // A place in the text: looking ahead is reading on from its end.
+  struct TToken {
+    TTokenKind Kind;
+    qsizetype Begin, End;
+
+    TTextRange GetTextRange() const { return {Begin + 1, End + 1}; }
+  };
+
   static TToken Read(QStringView text, qsizetype begin);
   static QString ToDisplayString(QStringView text, const TToken& token);  // as error messages name it
 };

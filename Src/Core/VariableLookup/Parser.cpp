@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "Serialization/ParseError.h"
 #include "Utils/Exceptions.h"
 #include "Utils/Text.h"
 #include "VariableLookup/Lexer.h"
@@ -77,6 +78,7 @@ class TVariableLookupParser {
   TParsedText Parse(const TExpressionExpanderOptions& options);
 
  private:
+  using TToken = TVariableLookupLexer::TToken;
   using TReferences = std::vector<TReference>;
 
   bool MatchPercentExpression(TReferences& parent);
@@ -113,7 +115,7 @@ class TVariableLookupParser {
   bool FailUnknownName(const QString& name, qsizetype begin, TTokenKind closing);
   bool Recover(TTokenKind closing);
   void Report(TError error, TTokenKind closing, const QString& got, qsizetype begin);
-  QString GetContext() const;
+  TToken FindPreviousToken() const;
 
   const QStringView FText;
   const TVariableLookupResolver& FResolver;
@@ -400,18 +402,15 @@ void TVariableLookupParser::Report(TError error, TTokenKind closing, const QStri
   const auto& message = Messages[static_cast<size_t>(error)];
   const QString text = message.NamesClosingToken ? Format(message.Pattern, ClosingText(closing), got)
                                                  : Format(message.Pattern, got);
-  FResult.Errors.push_back(u"[Expression Error]: "_s + text + u' ' + GetContext());
+  FResult.Errors.push_back(
+      DescribeParseError(text, FText, FindPreviousToken().GetTextRange(), FCurrent.GetTextRange()));
 }
 
-// The tokens before and behind the place of the error, with some text around them.
-QString TVariableLookupParser::GetContext() const {
+TVariableLookupLexer::TToken TVariableLookupParser::FindPreviousToken() const {
   TToken previous{tkEOF, 0, 0};
   for (TToken token = previous; token.End < FCurrent.Begin; previous = token)
     token = TVariableLookupLexer::Read(FText, token.End);
-  const qsizetype width = std::max<qsizetype>((50 - (FCurrent.End - previous.Begin)) / 2, 0);
-  const qsizetype begin = std::max<qsizetype>(previous.Begin - width, 0);
-  return Format(u"[%s‸%s]", FText.sliced(begin, FCurrent.Begin - begin),
-                FText.sliced(FCurrent.Begin).left(FCurrent.End - FCurrent.Begin + width));
+  return previous;
 }
 
 }  // namespace
