@@ -209,6 +209,8 @@ TEST_F(HttpClient, FailsWithACode) {
     if (target == "/nothing") return {};
     if (target == "/noise") return "220 mail.example\r\n\r\n";
     if (target == "/chunk") return "HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\nxyz\r\n";
+    if (target == "/long")
+      return Answer(200, {}, std::vector<QByteArray>(10, "X: " + QByteArray(60000, 'x')));
     if (target == "/ftp") return Answer(302, {}, {"Location: ftp://127.0.0.1/"});
     return Half;
   });
@@ -217,6 +219,7 @@ TEST_F(HttpClient, FailsWithACode) {
       {server.GetUrl() + u"/nothing"_s, u"12030 : Connection error."_s},
       {server.GetUrl() + u"/noise"_s, u"12152 : Invalid server response."_s},
       {server.GetUrl() + u"/chunk"_s, u"12152 : Invalid server response."_s},
+      {server.GetUrl() + u"/long"_s, u"12182 "_s + ClientErrorToString({}, 12182)},
       {server.GetUrl() + u"/ftp"_s, u"12156 : Redirect failed."_s},
       {server.GetUrl() + u"/half"_s, u"12002 Timed out: Timeout."_s},
       {u"http://127.0.0.1:"_s + QString::number(closedPort), u"12029 : Cannot connect."_s},

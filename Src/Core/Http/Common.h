@@ -42,6 +42,7 @@ enum : quint32 {
   CertificateRevoked = 12170,
   SecureFailure = 12175,
   CertificateWrongUsage = 12179,
+  HeadersTooLarge = 12182,
 };
 }  // namespace ClientError
 

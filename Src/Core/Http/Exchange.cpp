@@ -16,6 +16,9 @@ constexpr int MaxRedirects = 10;
 
 constexpr int RedirectStatuses[] = {301, 302, 303, 307, 308};
 
+// The safest first.
+constexpr long LoginSchemes[] = {CURLAUTH_NEGOTIATE, CURLAUTH_NTLM, CURLAUTH_BASIC};
+
 // Headers that are for the client's own server.
 bool IsForOneServer(QStringView name) {
   return SameAscii(name, u"Authorization") || SameAscii(name, u"Cookie") || SameAscii(name, u"Host");
@@ -185,12 +188,12 @@ void TExchange::SetUpProxy() {
 }
 
 void TExchange::SetUpLogins() {
-  if (FServerLogin.Scheme != CURLAUTH_NONE && FTarget.HasServerOf(FOwnTarget)) {
+  if (FServerLogin.Scheme != 0 && FTarget.HasServerOf(FOwnTarget)) {
     FTransfer->Set(CURLOPT_HTTPAUTH, FServerLogin.Scheme);
     FTransfer->Set(CURLOPT_USERNAME, FClient.GetUserName().toUtf8().constData());
     FTransfer->Set(CURLOPT_PASSWORD, FClient.GetPassword().toUtf8().constData());
   }
-  if (FProxyLogin.Scheme != CURLAUTH_NONE) {
+  if (FProxyLogin.Scheme != 0) {
     FTransfer->Set(CURLOPT_PROXYAUTH, FProxyLogin.Scheme);
     FTransfer->Set(CURLOPT_PROXYUSERNAME, FClient.GetProxyUserName().toUtf8().constData());
     FTransfer->Set(CURLOPT_PROXYPASSWORD, FClient.GetProxyPassword().toUtf8().constData());
@@ -223,23 +226,21 @@ void TExchange::FollowRedirect() {
 }
 
 void TExchange::LogInToServer() {
-  using TSchemes = std::vector<unsigned long>;
   if (!FTarget.HasServerOf(FOwnTarget)) throw EHttpClientException(ClientError::LoginFailure);
   const bool isBasic = FClient.GetAuthType() == THttpAuthType::Basic;
-  FServerLogin.Continue(isBasic ? TSchemes{CURLAUTH_BASIC} : TSchemes{CURLAUTH_NEGOTIATE, CURLAUTH_NTLM},
-                        FTransfer->GetInfo(CURLINFO_HTTPAUTH_AVAIL), FClient.GetUserName());
+  const long allowed = isBasic ? CURLAUTH_BASIC : CURLAUTH_NEGOTIATE | CURLAUTH_NTLM;
+  FServerLogin.Continue(FTransfer->GetInfo(CURLINFO_HTTPAUTH_AVAIL) & allowed, FClient.GetUserName());
 }
 
 void TExchange::LogInToProxy() {
-  FProxyLogin.Continue({CURLAUTH_NEGOTIATE, CURLAUTH_NTLM, CURLAUTH_BASIC},
-                       FTransfer->GetInfo(CURLINFO_PROXYAUTH_AVAIL), FClient.GetProxyUserName());
+  FProxyLogin.Continue(FTransfer->GetInfo(CURLINFO_PROXYAUTH_AVAIL), FClient.GetProxyUserName());
 }
 
-void TExchange::TLogin::Continue(const std::vector<unsigned long>& schemes, long offered,
-                                 const QString& userName) {
-  const auto next = std::ranges::find_if(
-      schemes, [&](unsigned long scheme) { return (offered & scheme) != 0 && (Tried & scheme) == 0; });
-  if (next == schemes.end() || userName.isEmpty()) throw EHttpClientException(ClientError::LoginFailure);
+void TExchange::TLogin::Continue(long offered, const QString& userName) {
+  const auto* next = std::ranges::find_if(
+      LoginSchemes, [&](long scheme) { return (offered & scheme) != 0 && (Tried & scheme) == 0; });
+  if (next == std::end(LoginSchemes) || userName.isEmpty())
+    throw EHttpClientException(ClientError::LoginFailure);
   Scheme = *next;
   Tried |= *next;
 }

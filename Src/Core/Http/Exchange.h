@@ -3,7 +3,6 @@
 
 #include <memory>
 #include <optional>
-#include <vector>
 
 #include "Http/Client.h"
 #include "Http/Transfer.h"
@@ -32,11 +31,11 @@ class TExchange {
 
   // The schemes of a login, as libcurl numbers them: those tried so far, and the last of them.
   struct TLogin {
-    unsigned long Tried = CURLAUTH_NONE;
-    unsigned long Scheme = CURLAUTH_NONE;
+    long Tried = 0;
+    long Scheme = 0;
 
-    // Takes the first scheme that is offered and was not tried. Raises when there is none.
-    void Continue(const std::vector<unsigned long>& schemes, long offered, const QString& userName);
+    // Takes the best scheme that is offered and was not tried. Raises when there is none.
+    void Continue(long offered, const QString& userName);
   };
 
   static std::optional<TTarget> FindTarget(const QByteArray& url, const QByteArray& base = {});

@@ -35,7 +35,8 @@ constexpr TErrorCode TransferErrors[] = {
     {CURLE_AUTH_ERROR, ClientError::LoginFailure},
     {CURLE_SSL_CONNECT_ERROR, ClientError::SecureChannelError},
     {CURLE_SSL_CIPHER, ClientError::SecureChannelError},
-    {CURLE_SSL_CERTPROBLEM, ClientError::ClientCertificateNeeded},
+    {CURLE_SSL_CLIENTCERT, ClientError::ClientCertificateNeeded},
+    {CURLE_SSL_CACERT_BADFILE, ClientError::CertificateAuthorityInvalid},
     {CURLE_SSL_INVALIDCERTSTATUS, ClientError::RevocationCheckFailed},
 };
 
@@ -51,6 +52,13 @@ constexpr TErrorCode CertificateErrors[] = {
     {21, ClientError::CertificateAuthorityInvalid},  // X509_V_ERR_UNABLE_TO_VERIFY_LEAF_SIGNATURE
     {23, ClientError::CertificateRevoked},           // X509_V_ERR_CERT_REVOKED
     {26, ClientError::CertificateWrongUsage},        // X509_V_ERR_INVALID_PURPOSE
+};
+
+// Errors that share a code of libcurl with others, by a part of its message.
+constexpr std::pair<const char*, quint32> MessageErrors[] = {
+    {"chunked-encoding", ClientError::InvalidServerResponse},
+    {"Too large response headers", ClientError::HeadersTooLarge},
+    {"revocation reason", ClientError::CertificateRevoked},
 };
 
 quint32 FindCode(std::span<const TErrorCode> codes, long result, quint32 other) {
@@ -193,9 +201,8 @@ void TTransfer::Check(CURLcode result) const {
 
 quint32 TTransfer::GetErrorCode(CURLcode result) const {
   if (IsRefusedByProxy()) return ClientError::CannotConnect;
-  const QByteArrayView message(FMessage.data());  // where libcurl has one code for different errors
-  if (message.contains("chunked-encoding")) return ClientError::InvalidServerResponse;
-  if (message.contains("revocation reason")) return ClientError::CertificateRevoked;
+  for (const auto& [text, code] : MessageErrors)
+    if (QByteArrayView(FMessage.data()).contains(text)) return code;
   if (result == CURLE_PEER_FAILED_VERIFICATION)
     return FindCode(CertificateErrors, GetInfo(CURLINFO_SSL_VERIFYRESULT), ClientError::SecureFailure);
   return FindCode(TransferErrors, result, ClientError::InternalError);

@@ -194,12 +194,9 @@ std::optional<TUri> TUriFactory::TryParse(const QString& uriString) {
 }
 
 std::optional<TUri> TUriFactory::TryParseWithError(const QString& uriString, QString& error) {
-  const auto isBlank = [](QChar c) { return c <= u' '; };
-  const auto begin = std::ranges::find_if_not(uriString, isBlank);
-  const auto end = std::find_if_not(uriString.rbegin(), std::make_reverse_iterator(begin), isBlank).base();
   error.clear();
   try {
-    return Parse(QString(begin, end - begin));
+    return Parse(Trim(uriString).toString());
   } catch (const EException& failure) {
     error = failure.GetMessage();
     return {};
