@@ -1,25 +1,9 @@
 #include "Yaml/InputReader.h"
 
-#include <QFile>
-
-#include "Utils/Encodings.h"
 #include "Utils/Exceptions.h"
-#include "Utils/Streams.h"
 #include "Utils/Text.h"
 
 namespace Tarvo::Yaml {
-
-namespace {
-
-constexpr qsizetype BlockSize = 8192;
-
-std::unique_ptr<QIODevice> OpenFile(const QString& fileName) {
-  auto file = std::make_unique<QFile>(fileName);
-  OpenForReading(*file);
-  return file;
-}
-
-}  // namespace
 
 char16_t IInputReader::Peek(qsizetype count) {
   while (FEnd - FNext <= count)
@@ -71,10 +55,9 @@ void IInputReader::EndLine(char16_t lineBreak) {
   }
 }
 
-TStreamInputReader::TStreamInputReader(QIODevice& stream) : IInputReader({}), FStream(stream) { ReadMore(); }
+TStreamInputReader::TStreamInputReader(QIODevice& stream) : IInputReader({}), FReader(stream) { ReadMore(); }
 
-TStreamInputReader::TStreamInputReader(std::unique_ptr<QIODevice> stream)
-    : IInputReader({}), FOwnedStream(std::move(stream)), FStream(*FOwnedStream) {
+TStreamInputReader::TStreamInputReader(const QString& fileName) : IInputReader({}), FReader(fileName) {
   ReadMore();
 }
 
@@ -83,19 +66,6 @@ void TStreamInputReader::SavePosition() {
   IInputReader::SavePosition();
 }
 
-QString TStreamInputReader::ReadBlock() {
-  for (;;) {
-    QByteArray bytes = ReadPiece(FStream, BlockSize);
-    if (!FDecoder.isValid()) {
-      const auto encoding = QStringConverter::encodingForData(bytes);
-      FDecoder = QStringDecoder(encoding.value_or(QStringConverter::Utf8));
-    }
-    if (bytes.isEmpty()) return {};
-    const QString text = FDecoder(bytes);
-    if (!text.isEmpty()) return text;  // else the piece ended inside its only character
-  }
-}
-
-TFileInputReader::TFileInputReader(const QString& fileName) : TStreamInputReader(OpenFile(fileName)) {}
+QString TStreamInputReader::ReadBlock() { return FReader.Read(8192); }
 
 }  // namespace Tarvo::Yaml

@@ -1,13 +1,13 @@
 // Characters of a text, a stream or a file, with their line and column.
 #pragma once
 
-#include <memory>
+#include <algorithm>
 #include <optional>
 
 #include <QIODevice>
 #include <QString>
-#include <QStringDecoder>
 
+#include "Utils/StreamReader.h"
 #include "Yaml/Characters.h"
 
 namespace Tarvo::Yaml {
@@ -99,18 +99,16 @@ class TStreamInputReader : public IInputReader {
   void SavePosition() override;  // raises when a position is saved already
 
  protected:
-  explicit TStreamInputReader(std::unique_ptr<QIODevice> stream);
+  explicit TStreamInputReader(const QString& fileName);
   QString ReadBlock() override;
 
  private:
-  std::unique_ptr<QIODevice> FOwnedStream;
-  QIODevice& FStream;
-  QStringDecoder FDecoder;
+  TStreamReader FReader;
 };
 
 class TFileInputReader : public TStreamInputReader {
  public:
-  explicit TFileInputReader(const QString& fileName);
+  explicit TFileInputReader(const QString& fileName) : TStreamInputReader(fileName) {}
 };
 
 }  // namespace Tarvo::Yaml
