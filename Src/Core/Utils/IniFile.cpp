@@ -39,12 +39,12 @@ void ReplaceStream(QIODevice& stream, const QByteArray& content) {
 }  // namespace
 
 TIniLine::TIniLine(QStringView line) {
-  line = TrimLeft(TrimRight(line));
+  line = Trim(line);
   if (line.isEmpty() || line.startsWith(u';')) return;
   const qsizetype equals = line.indexOf(u'=');
   if (line.startsWith(u'[') && line.endsWith(u']')) {
     Kind = TKind::Section;
-    Name = TrimLeft(TrimRight(line.sliced(1).chopped(1))).toString();
+    Name = Trim(line.sliced(1).chopped(1)).toString();
   } else {
     Kind = TKind::Entry;
     Name = TrimRight(equals < 0 ? line : line.first(equals)).toString();
