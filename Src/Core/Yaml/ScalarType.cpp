@@ -109,8 +109,7 @@ TYAMLValueType YAMLType(QStringView text) {
 }  // namespace
 
 TYAMLValueType PlainTextType(QStringView text, bool jsonMode) {
-  while (!text.isEmpty() && text.front() <= u' ') text = text.mid(1);
-  while (!text.isEmpty() && text.back() <= u' ') text.chop(1);
+  text = Trim(text);
   if (text.isEmpty()) return jsonMode ? vtString : vtNull;
   return jsonMode ? JSONType(text) : YAMLType(text);
 }

@@ -26,13 +26,6 @@ bool IsAllOf(QStringView text, QStringView others) {
       text, [&](QChar c) { return IsAlpha(c.unicode()) || IsDigit(c.unicode()) || others.contains(c); });
 }
 
-QString TrimControls(const QString& text) {
-  qsizetype begin = 0, end = text.size();
-  while (begin < end && text[begin] <= u' ') ++begin;
-  while (end > begin && text[end - 1] <= u' ') --end;
-  return text.mid(begin, end - begin);
-}
-
 }  // namespace
 
 TYAMLTagInfo::TYAMLTagInfo(TYAMLTagType tagType, QString originalText, QString resolvedTag, QString handle,
@@ -53,7 +46,7 @@ TYAMLTag::TYAMLTag(const QString& text) {
 }
 
 TYAMLTagInfoPtr TYAMLTagInfoFactory::ParseTag(const QString& tagText) {
-  const QString tag = TrimControls(tagText);
+  const QString tag = Trim(tagText).toString();
   if (tag.isEmpty() || tag == u"?" || tag == u"!") return CreateUnresolvedTag(tag);
   if (tag.size() > 3 && tag.startsWith(u"!<") && tag.endsWith(u'>'))
     return CreateVerbatimTag(tag.mid(2, tag.size() - 3));
