@@ -22,18 +22,6 @@ struct TValueMember {
   bool IsListed = true;
 };
 
-qsizetype CountBlanks(QStringView text) {
-  qsizetype count = 0;
-  while (count < text.size() && text[count] <= u' ') ++count;
-  return count;
-}
-
-qsizetype CountLastBlanks(QStringView text) {
-  qsizetype count = 0;
-  while (count < text.size() && text[text.size() - 1 - count] <= u' ') ++count;
-  return count;
-}
-
 qint64 ToNumber(const QString& text, qint64 otherwise) {
   TryTextToInteger(text, otherwise);
   return otherwise;
@@ -68,18 +56,14 @@ constexpr TValueMember TextMembers[] = {
     {u"ToLower", String, true,
      [](const TVariant& value, const TParameters&) -> TVariant { return LowerAscii(value.ToText()); }},
     {u"Trim", String, true,
-     [](const TVariant& value, const TParameters&) -> TVariant {
-       const QString text = value.ToText();
-       const QString right = text.chopped(CountLastBlanks(text));
-       return right.mid(CountBlanks(right));
-     }},
+     [](const TVariant& value, const TParameters&) -> TVariant { return Trim(value.ToText()).toString(); }},
     {u"TrimLeft", String, true,
      [](const TVariant& value, const TParameters&) -> TVariant {
-       return value.ToText().mid(CountBlanks(value.ToText()));
+       return TrimLeft(value.ToText()).toString();
      }},
     {u"TrimRight", String, true,
      [](const TVariant& value, const TParameters&) -> TVariant {
-       return value.ToText().chopped(CountLastBlanks(value.ToText()));
+       return TrimRight(value.ToText()).toString();
      }},
     {u"SubString", String, true, SubString},
     {u"Dummy", String, true,
