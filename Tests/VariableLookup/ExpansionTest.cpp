@@ -18,6 +18,8 @@ class TTestProject : public IKQProject {
   QString GetName() const override { return u"/work/Build.orp5"_s; }
   QString GetFileName() const override { return {}; }
   QString GetProjectID() const override { return {}; }
+  QString GetEditPassword() const override { return {}; }
+  void RemoveActionList(const ITarget&) override {}
   TCryptoAlgorithm GetCryptoAlgorithm() const override { return TCryptoAlgorithm::Blowfish; }
   std::shared_ptr<TVariableNamespace> GetVariables() const override { return nullptr; }
 };

@@ -10,6 +10,17 @@ namespace Tarvo {
 enum class TCryptoAlgorithm;
 class TVariableNamespace;
 
+// An action list, one of a project's children: a named tree of actions with parameters and dependencies.
+class ITarget : public TSerializableObject {
+ public:
+  virtual QString GetTargetID() const = 0;  // what Run Action List actions refer to
+  virtual QString GetListName() const = 0;
+  virtual void SetListName(const QString& name) = 0;
+  virtual void SetIsMain(bool isMain) = 0;       // the list that a run starts with
+  virtual qsizetype GetActionCount() const = 0;  // on all levels
+  virtual bool HasActions() const = 0;           // at least one of the first level can run
+};
+
 // One open project. A project proxy is another one: it lets a copy of an action list register file sets and
 // other objects of its own, and passes everything else on to the project.
 class IKQProject : public TSerializableObject {
@@ -17,8 +28,10 @@ class IKQProject : public TSerializableObject {
   virtual QString GetName() const = 0;
   virtual QString GetFileName() const = 0;  // empty for a new project
   virtual QString GetProjectID() const = 0;
+  virtual QString GetEditPassword() const = 0;              // empty when there is none
   virtual TCryptoAlgorithm GetCryptoAlgorithm() const = 0;  // of all values that the project stores encrypted
   virtual std::shared_ptr<TVariableNamespace> GetVariables() const = 0;
+  virtual void RemoveActionList(const ITarget& list) = 0;
 };
 
 }  // namespace Tarvo
