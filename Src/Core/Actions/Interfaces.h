@@ -1,10 +1,22 @@
-// Actions, as folders below them and plug-ins see them.
+// Actions and the run that they are part of, as other folders and plug-ins see them.
 #pragma once
+
+#include <functional>
+#include <memory>
 
 #include "Actions/Types.h"
 #include "Utils/Variant.h"
 
 namespace Tarvo {
+
+class IKQApplicationInstance;
+class IKQProject;
+class ITarget;
+class TKQAction;
+class TScriptCall;
+class TStepper;
+class TTargetDependencyChain;
+class TTargetsRunning;
 
 // What a helper needs of the action that it works for.
 class IKQActionInternal {
@@ -18,6 +30,53 @@ class IKQActionInternal {
   virtual void SendMessage(const QString& text, TStatusTag tag) = 0;
   virtual bool IsStopSignalled() const = 0;
   virtual TVariant GetVariableValue(const QString& name) const = 0;  // Empty when there is none
+};
+
+// What a running action may ask of the engine: the runner of its action list answers. Any thread may call the
+// operations that send something; what one thread sends stands in the log in that order.
+class IKQActionContext {
+ public:
+  virtual ~IKQActionContext() = default;
+
+  // Events of an action.
+  virtual void SendMessage(const TKQAction& action, const QString& text, TStatusTag tag) = 0;
+  virtual void SendProgress(const TKQAction& action, const QString& text, int percent) = 0;
+  virtual void SendMetricInt(const TKQAction& action, const QString& category, const QString& name, int value,
+                             bool singleton) = 0;
+  virtual void SendMetricString(const TKQAction& action, const QString& category, const QString& name,
+                                const QString& value, bool singleton) = 0;
+  virtual void SendStartMessageGroup(const TKQAction& action, const QString& name, TMessageGroupType type,
+                                     TStatusTag tag) = 0;
+  virtual void SendEndMessageGroup(const TKQAction& action, TStatusTag tag) = 0;  // the innermost one
+  virtual void SendActionGroupEndMessage(const TKQAction& action, bool result) = 0;
+  virtual void SendActionPausingMessage(const TKQAction& action) = 0;
+  virtual void SendActionContinuingMessage(const TKQAction& action) = 0;
+  virtual void SendSetActionLogTitleMessage(const TKQAction& action, const QString& title) = 0;
+
+  // Events of the run.
+  virtual void SendSetLogTitleMessage(const QString& title) = 0;
+  virtual void SendExportLogMessage() = 0;
+
+  // Runs a script of the action. False when it fails; the reason is then a message of the action. It never
+  // raises.
+  virtual bool ExecuteScript(TScriptCall& call) = 0;
+  // Runs the method on the main thread and waits for it.
+  virtual void Synchronize(const std::function<void()>& method) = 0;
+
+  virtual std::shared_ptr<IKQProject> GetProject() const = 0;
+  virtual std::shared_ptr<IKQApplicationInstance> GetApplicationInstance() const = 0;
+  virtual std::shared_ptr<TStepper> GetStepper() const = 0;
+  virtual std::shared_ptr<ITarget> GetCurrentActionList() const = 0;
+  virtual std::shared_ptr<TTargetDependencyChain> GetDependencyChain() const = 0;
+  virtual std::shared_ptr<TTargetsRunning> GetRunningList() const = 0;
+
+  virtual bool GetIsAsync() const = 0;  // a thread of an asynchronous action group runs the action
+  virtual bool GetEnableBreakPoints() const = 0;
+  virtual bool GetExceptionOccurred() const = 0;   // a Try block of the action list has caught an error
+  virtual bool GetBuildStopped() const = 0;        // a Stop Run action has ended the run
+  virtual bool GetBuildStoppedResult() const = 0;  // with this result
+  virtual int GetCallDepth() const = 0;            // of action lists that call each other
+  virtual void SetCallDepth(int depth) = 0;
 };
 
 }  // namespace Tarvo

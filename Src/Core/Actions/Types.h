@@ -60,4 +60,20 @@ enum class TIncludedAttributes { FilesOnly, DirectoriesOnly, FilesAndDirectories
 enum class TKQNextActionSourceState { nsBeforeChildren, nsAfterChildren };
 enum class TKQNextAction { naNone, naFirstChild, naSelf, naDelegateToParent, naParentNextSibling };
 
+// How an output monitor looks for its text, and what it does when a message has it or not.
+enum class TMonitorMatchMode { mmString, mmWildcard, mmRegex };
+enum class TMonitorBehaviour {
+  mbFailIfFound,
+  mbFailIfNotFound,
+  mbSucceedIfFound,
+  mbSucceedIfNotFound,
+  mbSuppress,
+  mbSuppressNonMatching,
+  mbTerminateIfFound,
+  mbFirstMatchToVariable,
+  mbLastMatchToVariable,
+  mbAllMatchesToVariable,
+  mbMatchCountToVariable
+};
+
 }  // namespace Tarvo

@@ -21,6 +21,17 @@ class ITarget : public TSerializableObject {
   virtual bool HasActions() const = 0;           // at least one of the first level can run
 };
 
+// What a project remembers from run to run, in a file beside its own.
+class IKQProjectInfo {
+ public:
+  virtual ~IKQProjectInfo() = default;
+
+  // Values of an action, by its original ID. An empty value is none.
+  virtual void ActionPersistValue(const QString& actionID, const QString& name, const QString& value) = 0;
+  virtual QString ActionRetrieveValue(const QString& actionID, const QString& name) const = 0;
+  virtual void ActionClearPersistValues(const QString& actionID) = 0;
+};
+
 // One open project. A project proxy is another one: it lets a copy of an action list register file sets and
 // other objects of its own, and passes everything else on to the project.
 class IKQProject : public TSerializableObject {
@@ -32,6 +43,9 @@ class IKQProject : public TSerializableObject {
   virtual TCryptoAlgorithm GetCryptoAlgorithm() const = 0;  // of all values that the project stores encrypted
   virtual std::shared_ptr<TVariableNamespace> GetVariables() const = 0;
   virtual void RemoveActionList(const ITarget& list) = 0;
+  virtual std::shared_ptr<IKQProjectInfo> GetProjectInfo() const {
+    return nullptr;
+  }  // none: it keeps nothing
 };
 
 }  // namespace Tarvo

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "Actions/Facets.h"
+#include "Actions/LoopState.h"
+
+namespace Tarvo {
+
+// A loop over values, each of which goes into a variable while the children run.
+//
+// The engine runs the loop, then its children, then the loop again, until NoMoreIterations. A subclass gives
+// the values: it overrides GetCurrentValue, and sets the number of iterations before the first one or
+// overrides NoMoreIterations. Every hook may raise an EIteratorException, whose message is then all that the
+// log says.
+class TKQBaseIterator : public TKQAction, public IKQActionNeedsRuntimeReset, public IKQIteratorAction {
+ public:
+  static void Describe(TClass<TKQBaseIterator, TKQAction>& c);
+
+  TKQActionType GetActionType() const override { return TKQActionType::atIteratorAction; }
+  const QString& GetKQVariable() const { return FKQVariable; }
+  virtual void SetKQVariable(const QString& name) { FKQVariable = name; }
+  int GetCurrentIteration() const { return FLoop.CurrentIteration; }  // from 1
+  int GetIterationCount() const { return FLoop.IterationCount; }
+  void SetIterationCount(int count);
+
+  void ExitLoop() override;
+  bool IsLoopAction() const override { return true; }
+  void Reset() override;
+
+  QString GetStatusText() const override;
+  void ResetBuildStatus() override;
+  std::shared_ptr<TKQAction> GetNextAction(const std::shared_ptr<IKQActionContext>& context,
+                                           TKQAction& action) override;
+  void GetHiddenProperties(TStringList& properties) const override;
+  void GetPropertyAlias(TStringList& aliases) const override;
+  void GetPropertyHelp(TStringList& help) const override;
+  void InitialiseScriptParams(const TBuildScript& script, TScriptParams& params) const override;
+
+ protected:
+  virtual TVariant GetCurrentValue() = 0;
+  virtual bool NoMoreIterations() const;
+  virtual bool BeforeFirstIteration() { return true; }  // False: the loop cannot start
+  virtual void AfterEachIteration() {}
+  virtual void AfterLastIteration() {}
+
+  bool Execute() override;
+  void GetNextActionSource(TKQNextActionSourceState state, TKQNextAction& next) override;
+  void AddActionScripts(TStringList& names) const override;
+
+  bool GetExitLoopCalled() const { return FLoop.ExitCalled; }
+
+  bool FVariableNotCompulsory = false;
+  bool FFailIfNoIterations = false;
+
+ private:
+  void InitialiseIterator();
+  void DoIteratorTail();
+  void SetVariableToCurrentValue();
+  void ShowInInjectedAction() const;
+
+  QString FKQVariable;
+  TLoopState FLoop;
+};
+
+}  // namespace Tarvo

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include <QString>
+
+namespace Tarvo {
+
+class TKQAction;
+
+// Halts a run before an action, when its condition holds or the action is reached often enough.
+class TActionBreakPoint {
+ public:
+  QString ActionID;  // the object ID of the action
+  bool Enabled = true;
+  QString Condition;  // a script; empty: none
+  QString ConditionLang = QStringLiteral("JavaScript");
+  quint32 PassCount = 0;  // 0: none; else it decides, whatever the condition says
+
+  // Whether the run is to halt. Each call counts as a pass. An error of the condition is raised.
+  bool Evaluate(TKQAction& action);
+  void Reset() { FHitCount = 0; }
+
+  std::shared_ptr<TActionBreakPoint> Clone() const;  // belongs to no action
+
+ private:
+  quint32 FHitCount = 0;
+};
+
+using TActionBreakPointList = std::vector<std::shared_ptr<TActionBreakPoint>>;
+
+// The first one of the action, or none.
+std::shared_ptr<TActionBreakPoint> FindBreakPoint(const TActionBreakPointList& list, const TKQAction& action);
+
+}  // namespace Tarvo

@@ -1,0 +1,129 @@
+// An action's view of variables, of texts that refer to them and of the secrets of its project.
+#include <algorithm>
+
+#include "Actions/Base.h"
+#include "Project/Interfaces.h"
+#include "Utils/Crypto.h"
+#include "VariableLookup/ExpressionExpander.h"
+#include "Variables/Namespace.h"
+
+namespace Tarvo {
+
+std::shared_ptr<IKQProject> TKQAction::GetProject() const {
+  return std::dynamic_pointer_cast<IKQProject>(GetRootObject());
+}
+
+std::shared_ptr<TVariableNamespace> TKQAction::GetVariableNameSpace() const {
+  if (const auto parent = GetParent()) return parent->GetVariableNameSpace();
+  const auto project = GetProject();
+  return project ? project->GetVariables() : nullptr;
+}
+
+// Variables.
+
+bool TKQAction::IsVariableDefined(const QString& name) const {
+  const auto variables = GetVariableNameSpace();
+  return !name.isEmpty() && variables && variables->IsVariableDefined(name);
+}
+
+TVariant TKQAction::GetVariableValue(const QString& name) const {
+  const auto variables = GetVariableNameSpace();
+  return variables ? variables->GetVariableValue(name) : QString();
+}
+
+QString TKQAction::GetVariableAsString(const QString& name) const {
+  const auto variables = GetVariableNameSpace();
+  const auto variable = variables ? variables->ResolveVariable(name) : nullptr;
+  return variable ? variable->GetAsString() : QString();
+}
+
+QString TKQAction::GetVariableDefaultValue(const QString& name) const {
+  const auto variables = GetVariableNameSpace();
+  const auto variable = variables ? variables->ResolveVariable(name) : nullptr;
+  return variable ? variable->GetDefaultValue() : QString();
+}
+
+void TKQAction::SetVariableDefaultValue(const QString& name, const QString& value) {
+  const auto variables = GetVariableNameSpace();
+  if (const auto variable = variables ? variables->ResolveVariable(name) : nullptr)
+    variable->SetDefaultValue(value);
+}
+
+TVariableType TKQAction::GetVariableType(const QString& name) const {
+  const auto variables = GetVariableNameSpace();
+  return variables ? variables->GetVariableType(name) : TVariableType::btVariant;
+}
+
+void TKQAction::SetVariable(const QString& name, const TVariant& value) {
+  if (const auto variables = GetVariableNameSpace()) variables->SetVariableValue(name, value);
+}
+
+std::vector<std::shared_ptr<IVariable>> TKQAction::GetVariablesList(const TVariableFilter& filter) const {
+  const auto variables = GetVariableNameSpace();
+  return variables ? ListVariables(*variables, filter) : std::vector<std::shared_ptr<IVariable>>();
+}
+
+// The current value where there is one.
+TStringList TKQAction::GetVariablesNameDefaultValuePairs() const {
+  TStringList lines;
+  for (const auto& variable : GetVariablesList({})) {
+    QString value = variable->GetAsString();
+    if (value.isEmpty() && !variable->GetIsMacro()) value = variable->GetDefaultValue();
+    if (variable->GetIsPassword()) value = u"*****"_s;
+    lines.AddSorted(variable->GetName() + u'=' + value);
+  }
+  return lines;
+}
+
+// Texts.
+
+QString TKQAction::ExpandExpression(const QString& value, bool raiseExceptions) const {
+  if (value.isEmpty()) return {};
+  return TExpressionExpander::ExpandExpression(GetProject().get(), GetVariableNameSpace().get(), value,
+                                               raiseExceptions);
+}
+
+QString TKQAction::SafeExpandExpression(const QString& value, bool raiseExceptions) const {
+  if (value.isEmpty()) return {};
+  return TExpressionExpander::SafeExpandExpression(GetProject().get(), GetVariableNameSpace().get(), value,
+                                                   raiseExceptions);
+}
+
+QString TKQAction::ExpandExpressionDefaults(const QString& value, bool raiseExceptions) const {
+  if (value.isEmpty()) return {};
+  return TExpressionExpander::ExpandExpressionDefault(GetProject().get(), GetVariableNameSpace().get(), value,
+                                                      raiseExceptions);
+}
+
+bool TKQAction::TryExpandExpression(const QString& propertyName, const QString& value, QString& result,
+                                    bool failIfBlank) {
+  try {
+    result = ExpandExpression(value, true);
+  } catch (const std::exception&) {
+    LogError(u"Error expanding "_s + propertyName + u" : "_s + CurrentExceptionMessage());
+    return false;
+  }
+  if (!failIfBlank || !result.isEmpty()) return true;
+  LogError(propertyName + u" is empty"_s);
+  return false;
+}
+
+QString TKQAction::GetErrorActionDescription() const { return SafeExpandExpression(GetDescription(), false); }
+
+// Secrets.
+
+QString TKQAction::EncryptString(const QString& value, const QString& key) const {
+  const auto project = GetProject();
+  const auto algorithm = project ? project->GetCryptoAlgorithm() : TCryptoAlgorithm::Blowfish;
+  return key.isEmpty() ? TCryptoUtils::EncryptString(algorithm, value)
+                       : TCryptoUtils::EncryptStringWithKey(algorithm, value, key);
+}
+
+QString TKQAction::DecryptString(const QString& value, const QString& key) const {
+  const auto project = GetProject();
+  const auto algorithm = project ? project->GetCryptoAlgorithm() : TCryptoAlgorithm::Blowfish;
+  return key.isEmpty() ? TCryptoUtils::DecryptString(algorithm, value)
+                       : TCryptoUtils::DecryptStringWithKey(algorithm, value, key);
+}
+
+}  // namespace Tarvo

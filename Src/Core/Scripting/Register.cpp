@@ -1,0 +1,12 @@
+#include "Scripting/Register.h"
+
+#include "Scripting/Provider.h"
+#include "Utils/IoC.h"
+
+namespace Tarvo {
+
+void RegisterScripting() {
+  TCoreIoCRegister::RegisterSingleton<IKQScriptEngineProvider, TKQScriptEngineProvider>();
+}
+
+}  // namespace Tarvo

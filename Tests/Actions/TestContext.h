@@ -1,0 +1,92 @@
+// An engine of one action: what tests run actions in.
+#pragma once
+
+#include "Actions/ActionScript.h"
+#include "Actions/Root.h"
+#include "Support.h"
+#include "Utils/Rtti.h"
+#include "Variables/Namespace.h"
+
+namespace Tarvo {
+
+// Writes down what the action sends, each as one line, and lets a function stand for its scripts.
+class TTestContext : public IKQActionContext {
+ public:
+  std::vector<QString> GetLog() const { return FLog.Get(); }
+  std::function<bool(TScriptCall& call)> OnScript;
+
+  void SendMessage(const TKQAction&, const QString& text, TStatusTag tag) override {
+    Add(EnumName(tag) + u": "_s + text);
+  }
+  void SendProgress(const TKQAction&, const QString& text, int percent) override {
+    FProgress.Lock()->push_back(text + u' ' + QString::number(percent));
+  }
+  std::vector<QString> GetProgress() const { return FProgress.Get(); }
+
+  void SendMetricInt(const TKQAction&, const QString&, const QString&, int, bool) override {}
+  void SendMetricString(const TKQAction&, const QString&, const QString&, const QString&, bool) override {}
+  void SendStartMessageGroup(const TKQAction&, const QString& name, TMessageGroupType,
+                             TStatusTag tag) override {
+    Add(u"{ "_s + name + u' ' + EnumName(tag));
+  }
+  void SendEndMessageGroup(const TKQAction&, TStatusTag tag) override { Add(u"} "_s + EnumName(tag)); }
+  void SendActionGroupEndMessage(const TKQAction&, bool) override {}
+  void SendActionPausingMessage(const TKQAction&) override { Add(u"pausing"_s); }
+  void SendActionContinuingMessage(const TKQAction&) override { Add(u"continuing"_s); }
+  void SendSetActionLogTitleMessage(const TKQAction&, const QString& title) override {
+    Add(u"title "_s + title);
+  }
+  void SendSetLogTitleMessage(const QString&) override {}
+  void SendExportLogMessage() override {}
+
+  bool ExecuteScript(TScriptCall& call) override { return OnScript && OnScript(call); }
+  void Synchronize(const std::function<void()>& method) override { method(); }
+
+  std::shared_ptr<IKQProject> GetProject() const override { return nullptr; }
+  std::shared_ptr<IKQApplicationInstance> GetApplicationInstance() const override { return nullptr; }
+  std::shared_ptr<TStepper> GetStepper() const override { return nullptr; }
+  std::shared_ptr<ITarget> GetCurrentActionList() const override { return nullptr; }
+  std::shared_ptr<TTargetDependencyChain> GetDependencyChain() const override { return nullptr; }
+  std::shared_ptr<TTargetsRunning> GetRunningList() const override { return nullptr; }
+  bool GetIsAsync() const override { return false; }
+  bool GetEnableBreakPoints() const override { return false; }
+  bool GetExceptionOccurred() const override { return false; }
+  bool GetBuildStopped() const override { return false; }
+  bool GetBuildStoppedResult() const override { return true; }
+  int GetCallDepth() const override { return 0; }
+  void SetCallDepth(int) override {}
+
+ private:
+  void Add(const QString& line) { FLog.Lock()->push_back(line); }
+
+  TGuarded<std::vector<QString>> FLog, FProgress;
+};
+
+// An action list with variables, and a context to run its actions in.
+class TTestList {
+ public:
+  TTestList() { Root->SetVariableNameSpace(Variables); }
+
+  template <std::derived_from<TKQAction> T>
+  std::shared_ptr<T> Add(const std::shared_ptr<TKQAction>& parent = nullptr) {
+    const auto action = New<T>();
+    action->SetParent(parent ? parent : Root);
+    return action;
+  }
+  bool Run(TKQAction& action) {
+    action.StartAction(Context);
+    const bool result = action.DoExecute();
+    action.EndAction();
+    return result;
+  }
+
+  const std::shared_ptr<TVariableNamespace> Variables = New<TVariableNamespace>();
+  const std::shared_ptr<TRootAction> Root = New<TRootAction>();
+  const std::shared_ptr<TTestContext> Context = std::make_shared<TTestContext>();
+};
+
+inline void Set(TObject& object, QStringView property, const QString& text) {
+  SetPropAsString(object, object.GetClass().FindProperty(property), text);
+}
+
+}  // namespace Tarvo
