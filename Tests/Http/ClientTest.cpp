@@ -1,6 +1,4 @@
 // The client against small servers.
-#include <thread>
-
 #include <QTemporaryDir>
 
 #include "Http/Client.h"
@@ -11,14 +9,7 @@
 namespace Tarvo::Http {
 namespace {
 
-// A client may find a proxy in the environment.
-class HttpClient : public testing::Test {
- protected:
-  static void SetUpTestSuite() {
-    for (const char* variable : {"http_proxy", "https_proxy", "all_proxy", "HTTPS_PROXY", "ALL_PROXY"})
-      qunsetenv(variable);
-  }
-};
+class HttpClient : public TServerTest {};
 
 std::shared_ptr<THttpClient> ClientOf(const TListener& server) {
   return THttpClientFactory::CreateClient(server.GetUrl());
@@ -214,7 +205,7 @@ TEST_F(HttpClient, FailsWithACode) {
     if (target == "/ftp") return Answer(302, {}, {"Location: ftp://127.0.0.1/"});
     return Half;
   });
-  const int closedPort = TListener().GetPort();
+  const TPort closed;
   const std::pair<QString, QString> cases[] = {
       {server.GetUrl() + u"/nothing"_s, u"12030 : Connection error."_s},
       {server.GetUrl() + u"/noise"_s, u"12152 : Invalid server response."_s},
@@ -222,7 +213,7 @@ TEST_F(HttpClient, FailsWithACode) {
       {server.GetUrl() + u"/long"_s, u"12182 "_s + ClientErrorToString({}, 12182)},
       {server.GetUrl() + u"/ftp"_s, u"12156 : Redirect failed."_s},
       {server.GetUrl() + u"/half"_s, u"12002 Timed out: Timeout."_s},
-      {u"http://127.0.0.1:"_s + QString::number(closedPort), u"12029 : Cannot connect."_s},
+      {closed.GetUrl(), u"12029 : Cannot connect."_s},
       {u"http://-"_s, u"12007 : Name not resolved."_s},
       {u"http://h:65536"_s, u"12005 Error parsing Uri: Invalid url."_s},
       {u"http://h:99999999999999999999"_s, u"12005 Error parsing Uri: Invalid url."_s},
@@ -251,7 +242,7 @@ TEST_F(HttpClient, FailsWithACode) {
 TEST_F(HttpClient, DoesNotWaitForeverToSend) {
   const TListener deaf;
   const auto client = ClientOf(deaf);
-  TRequest request = client->CreateRequest().WithBody(MemoryStream(QByteArray(16 << 20, 'x')));
+  TRequest request = client->CreateRequest().WithBody(MemoryStream(QByteArray(64 << 20, 'x')));
   request.SetSendTimeout(50);
   EXPECT_EQ(ErrorOf([&] { client->Post(request); }), u"12002 : Timeout."_s);
 }

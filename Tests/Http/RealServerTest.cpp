@@ -5,9 +5,10 @@
 namespace Tarvo::Http {
 namespace {
 
-class RealServer : public testing::Test {
+class RealServer : public TServerTest {
  protected:
   static void SetUpTestSuite() {
+    TServerTest::SetUpTestSuite();
     BackEnd = std::make_unique<TTestServer>([](const TReceived& request) {
       if (request.Target == "/down") return Answer(302, {}, {"Location: " + BackEnd->GetUrl().toLatin1()});
       return Answer(200, request.Method + ' ' + request.Target + ' ' + request.Body);
@@ -20,7 +21,7 @@ class RealServer : public testing::Test {
   }
 
   static std::shared_ptr<THttpClient> SecureClient() {
-    const auto client = THttpClientFactory::CreateClient(Server->GetUrl());
+    const auto client = THttpClientFactory::CreateClient(UpperAscii(Server->GetUrl()));  // all the same
     client->SetAllowSelfSignedCertificates(true);
     return client;
   }

@@ -3,25 +3,29 @@
 #include <QCryptographicHash>
 #include <QFile>
 #include <arpa/inet.h>
+#include <fcntl.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
 #include "Utils/ReplaceFile.h"
+#include "Utils/RunProcess.h"
 
 namespace Tarvo::Http {
 
-TListener::TListener() : FSocket(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
+TPort::TPort() : FSocket(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
   sockaddr_in address{};
   address.sin_family = AF_INET;
   address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
   socklen_t size = sizeof address;
-  Assert(bind(FSocket, reinterpret_cast<sockaddr*>(&address), size) == 0 && listen(FSocket, 16) == 0 &&
+  Assert(bind(FSocket, reinterpret_cast<sockaddr*>(&address), size) == 0 &&
              getsockname(FSocket, reinterpret_cast<sockaddr*>(&address), &size) == 0,
-         "No port to listen on");
-  FPort = ntohs(address.sin_port);
+         "There is no free port");
+  FNumber = ntohs(address.sin_port);
 }
 
-TListener::~TListener() { close(FSocket); }
+TPort::~TPort() { close(FSocket); }
+
+TListener::TListener() { Assert(listen(FSocket, 16) == 0, "The port takes no connections"); }
 
 namespace {
 
@@ -64,7 +68,10 @@ TTestServer::TTestServer(THandler handler)
 TTestServer::~TTestServer() {
   shutdown(FSocket, SHUT_RDWR);
   FAcceptThread.join();
-  for (const int connection : *FConnections.Lock()) shutdown(connection, SHUT_RDWR);
+  {
+    const auto connections = FConnections.Lock();  // while it is locked, none is closed
+    for (const int connection : *connections) shutdown(connection, SHUT_RDWR);
+  }
   FThreads.clear();
 }
 
@@ -98,11 +105,12 @@ QByteArray Answer(int status, const QByteArray& body, const std::vector<QByteArr
 }
 
 TRealServer::TRealServer(const TListener& backEnd) {
-  QProcess program;
-  program.start(u"openssl"_s, {u"req"_s, u"-x509"_s, u"-nodes"_s, u"-newkey"_s, u"ec"_s, u"-pkeyopt"_s,
-                               u"ec_paramgen_curve:P-256"_s, u"-subj"_s, u"/CN=127.0.0.1"_s, u"-keyout"_s,
-                               FFolder.filePath(u"key"_s), u"-out"_s, FFolder.filePath(u"certificate"_s)});
-  Assert(program.waitForFinished() && program.exitCode() == 0, "openssl makes no certificate");
+  const QString parameters =
+      u"req -x509 -nodes -newkey ec -pkeyopt ec_paramgen_curve:P-256 -subj /CN=127.0.0.1"
+      " -keyout key -out certificate"_s;
+  TStringList output;
+  Assert(RunProcess(u"openssl"_s, parameters, true, FFolder.path(), &output) == 0,
+         "openssl makes no certificate");
   const QByteArray digest = QCryptographicHash::hash(Password.toUtf8(), QCryptographicHash::Sha1).toBase64();
   ReplaceFile(FFolder.filePath(u"users"_s), UserName.toUtf8() + ":{SHA}" + digest);
   // Started by root, the server reads the users as somebody else.
@@ -114,33 +122,34 @@ TRealServer::TRealServer(const TListener& backEnd) {
   throw EAssertionFailed(u"apache2 does not start. "_s + QString::fromUtf8(FLog));
 }
 
-// Another program can be faster and take a port that was free.
-bool TRealServer::Start(const TListener& backEnd) {
-  FTlsPort = TListener().GetPort();
-  FProxyPort = TListener().GetPort();
-  QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-  environment.insert(u"FOLDER"_s, FFolder.path());
-  environment.insert(u"BACK_END"_s, backEnd.GetUrl());
-  environment.insert(u"TLS_PORT"_s, QString::number(FTlsPort));
-  environment.insert(u"PROXY_PORT"_s, QString::number(FProxyPort));
-  FProcess.setProcessEnvironment(environment);
-  FProcess.setProcessChannelMode(QProcess::MergedChannels);
-  FLog.clear();
-  FProcess.start(u"/usr/sbin/apache2"_s,
-                 {u"-DFOREGROUND"_s, u"-f"_s, SourceFolder() + u"/Tests/Http/apache.conf"_s});
-  while (!FLog.contains("resuming normal operations")) {
-    if (!FProcess.waitForReadyRead()) {
-      Stop();
-      return false;
-    }
-    FLog += FProcess.readAll();
-  }
-  return true;
-}
+TRealServer::~TRealServer() { FProgram->EndTree(); }
 
-void TRealServer::Stop() {
-  FProcess.terminate();
-  FProcess.waitForFinished();
+// Fails when another program takes a port that was free.
+bool TRealServer::Start(const TListener& backEnd) {
+  FTlsPort = TPort().GetNumber();
+  FProxyPort = TPort().GetNumber();
+  // A server that crashed tests leave behind ends in time.
+  Platform::TProgramStart start{.Program = u"timeout"_s,
+                                .Arguments = {u"600"_s, u"/usr/sbin/apache2"_s, u"-DFOREGROUND"_s}};
+  for (const QString& definition :
+       {u"FOLDER "_s + FFolder.path(), u"BACK_END "_s + backEnd.GetUrl(),
+        u"TLS_PORT "_s + QString::number(FTlsPort), u"PROXY_PORT "_s + QString::number(FProxyPort)})
+    start.Arguments.insert(start.Arguments.end(), {u"-C"_s, u"Define "_s + definition});
+  start.Arguments.insert(start.Arguments.end(), {u"-f"_s, SourceFolder() + u"/Tests/Http/apache.conf"_s});
+
+  int log[2], error = 0;
+  Assert(pipe2(log, O_CLOEXEC) == 0, "No pipe");
+  start.Error = log[1];
+  FProgram = Platform::TRunningProgram::Start(start, error);
+  close(log[1]);
+  Assert(FProgram != nullptr, "There is no apache2");
+  FLog.clear();
+  char buffer[4096];
+  for (ssize_t count;
+       !FLog.contains("resuming normal operations") && (count = read(log[0], buffer, sizeof buffer)) > 0;)
+    FLog.append(buffer, count);
+  close(log[0]);
+  return FLog.contains("resuming normal operations");
 }
 
 }  // namespace Tarvo::Http

@@ -1,35 +1,51 @@
 // Servers that the tests start on 127.0.0.1, each on a port that was free.
 #pragma once
 
-#include <atomic>
 #include <functional>
 #include <list>
 #include <thread>
 #include <vector>
 
-#include <QProcess>
 #include <QTemporaryDir>
 
 #include "Http/Common.h"
+#include "Platform/RunningProgram.h"
 #include "Support.h"
 #include "Utils/Guarded.h"
 
 namespace Tarvo::Http {
 
-// A port to which one can connect. Nobody reads what arrives.
-class TListener {
- public:
-  TListener();
-  ~TListener();
-  TListener(const TListener&) = delete;
-  TListener& operator=(const TListener&) = delete;
+// A client may find a proxy in the environment, which would not reach these servers.
+class TServerTest : public testing::Test {
+ protected:
+  static void SetUpTestSuite() {
+    for (const char* variable : {"http_proxy", "https_proxy", "all_proxy", "HTTPS_PROXY", "ALL_PROXY"})
+      qunsetenv(variable);
+  }
+};
 
-  int GetPort() const { return FPort; }
-  QString GetUrl() const { return u"http://127.0.0.1:"_s + QString::number(FPort); }
+// A port that nobody else gets. It refuses connections.
+class TPort {
+ public:
+  TPort();
+  ~TPort();
+  TPort(const TPort&) = delete;
+  TPort& operator=(const TPort&) = delete;
+
+  int GetNumber() const { return FNumber; }
+  QString GetUrl() const { return u"http://127.0.0.1:"_s + QString::number(FNumber); }
 
  protected:
   int FSocket;
-  int FPort = 0;
+
+ private:
+  int FNumber;
+};
+
+// Takes connections, and reads nothing of what arrives.
+class TListener : public TPort {
+ public:
+  TListener();
 };
 
 // A request as it arrived.
@@ -80,7 +96,7 @@ QString ErrorOf(F call) {
 class TRealServer {
  public:
   explicit TRealServer(const TListener& backEnd);
-  ~TRealServer() { Stop(); }
+  ~TRealServer();
 
   QString GetUrl() const { return u"https://127.0.0.1:"_s + QString::number(FTlsPort); }
   QString GetProxyUrl() const { return u"http://127.0.0.1:"_s + QString::number(FProxyPort); }
@@ -89,10 +105,9 @@ class TRealServer {
 
  private:
   bool Start(const TListener& backEnd);
-  void Stop();
 
   QTemporaryDir FFolder;
-  QProcess FProcess;
+  std::unique_ptr<Platform::TRunningProgram> FProgram;
   QByteArray FLog;
   int FTlsPort = 0, FProxyPort = 0;
 };

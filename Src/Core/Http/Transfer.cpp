@@ -42,7 +42,7 @@ constexpr TErrorCode TransferErrors[] = {
 
 // Why OpenSSL rejected a certificate.
 constexpr TErrorCode CertificateErrors[] = {
-    {0, ClientError::CertificateNameInvalid},        // it did not: libcurl compares the name
+    {1, ClientError::CertificateNameInvalid},  // X509_V_ERR_UNSPECIFIED: libcurl compares the name itself
     {2, ClientError::CertificateAuthorityInvalid},   // X509_V_ERR_UNABLE_TO_GET_ISSUER_CERT
     {9, ClientError::CertificateDateInvalid},        // X509_V_ERR_CERT_NOT_YET_VALID
     {10, ClientError::CertificateDateInvalid},       // X509_V_ERR_CERT_HAS_EXPIRED
