@@ -90,7 +90,7 @@ std::shared_ptr<THttpResponse> TExchange::Run() {
   }
 }
 
-// The URL may be relative to the base. Who stands in front of its host does not log in that way.
+// The URL may be relative to the base. A login in it is dropped; only the client's own counts.
 std::optional<TExchange::TTarget> TExchange::FindTarget(const QByteArray& url, const QByteArray& base) {
   const std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> parts(curl_url(), curl_url_cleanup);
   if (!base.isEmpty()) curl_url_set(parts.get(), CURLUPART_URL, base, CURLU_PATH_AS_IS);
