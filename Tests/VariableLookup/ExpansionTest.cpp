@@ -87,6 +87,27 @@ TEST_F(Expansion, PutsValuesInPlaceOfReferences) {
   for (const auto& c : cases) EXPECT_EQ(Expand(c.Text), c.Expected) << c.Text.toStdString();
 }
 
+TEST(Descriptor, HasTheMembersOfItsType) {
+  const auto text = std::make_shared<TValueDescriptor>(u"straße "_s);
+  EXPECT_EQ(text->GetObjectTypeName(), u"string"_s);
+  EXPECT_THAT(text->GetMemberNames(), testing::Contains(u"SubString"_s));
+  EXPECT_EQ(text->FindMember(u"TOUPPER"_s)->GetValue(), TVariant(u"STRAßE "_s));
+  EXPECT_EQ(text->FindMember(u"Trim"_s)->FindMember(u"Length"_s)->GetValue(), TVariant(qint64(6)));
+  EXPECT_EQ(text->FindMember(u"Trim"_s)->FindMember(u"Contains"_s), nullptr);
+
+  const TDateTime moment = TextToDateTime(u"2020-12-25 13:05:09"_s);
+  const auto date = std::make_shared<TValueDescriptor>(TDescriptorType::DateTime, [=] { return moment; });
+  const struct {
+    QString Member;
+    double Expected;
+  } parts[] = {{u"Year"_s, 2020}, {u"Month"_s, 12}, {u"Day"_s, 25},
+               {u"Hour"_s, 13},   {u"Minute"_s, 5}, {u"Second"_s, 9}};
+  for (const auto& part : parts)
+    EXPECT_EQ(date->FindMember(part.Member)->GetValue(), TVariant(part.Expected));
+  EXPECT_EQ(date->FindMember(u"ToLocal"_s)->FindMember(u"ToUTC"_s)->GetValue(), TVariant(moment));
+  EXPECT_EQ(date->FindMember(u"Format"_s)->GetValue(), TVariant(u"2020-12-25 13:05:09"_s));
+}
+
 TEST_F(Expansion, SaysWhatIsWrongAndWhere) {
   Add(u"A"_s, 5, btInteger);
   Add(u"V"_s, u"v"_s, btString);

@@ -33,10 +33,10 @@ struct TReference {
   QString Text;
   std::shared_ptr<IVariable> Variable;
   bool ExpandValue = true;
-  bool UseDefault = false;  // one of the environment, by its namespace: as the engine has found it
-  std::shared_ptr<IDescriptor>
-      Descriptor;                    // an object, a member of it, or a function of the variable's value
-  std::vector<TFunctionCall> Calls;  // on the way to the descriptor
+  bool UseDefault = false;  // a variable of the environment, named with its namespace, has its first value
+  // An object, a member of it, or a function of the variable's value; and the functions on the way there.
+  std::shared_ptr<IDescriptor> Descriptor;
+  std::vector<TFunctionCall> Calls;
 };
 
 // An error ends the search, but not at once: the reference that has it takes up some text behind it too.

@@ -8,7 +8,7 @@
 #include "Utils/ClassTable.h"
 #include "Utils/IoC.h"
 #include "VariableLookup/Interfaces.h"
-#include "Variables/Exceptions.h"
+#include "Variables/ResetOrder.h"
 #include "Variables/Utils.h"
 #include "Variables/Variable.h"
 
@@ -23,21 +23,6 @@ const IExpressionExpander& Expander() {
   return *expander;
 }
 
-// A "$(" that never ends is an error of its own, also where nothing asks for exceptions.
-void CheckDollarReferences(const QString& text) {
-  for (qsizetype i = text.indexOf(u"$("); i >= 0; i = text.indexOf(u"$(", i)) {
-    const qsizetype begin = i + 2;
-    const bool isEscaped = i > 0 && text[i - 1] == u'$';
-    i = begin;
-    if (isEscaped) continue;
-    for (int depth = 1; depth > 0; ++i) {
-      if (i == text.size()) throw EVariableException(u"Missing end ) after : "_s + text.mid(begin, 20));
-      if (text[i] == u'(') ++depth;
-      if (text[i] == u')') --depth;
-    }
-  }
-}
-
 bool IsSpecial(const IVariable& variable) { return variable.GetIsMacro() || variable.GetIsPassword(); }
 
 TVariant ValueForChannel(const IVariable& variable) {
@@ -49,6 +34,7 @@ TVariant ValueForChannel(const IVariable& variable) {
 }
 
 void Post(IMessageChannel& channel, const IVariable& variable, const TVariant& value, bool isReset) {
+  if (!channel.GetEnabled()) return;
   channel.Post(TCoreVariableChangeMessage{.Name = variable.GetName(),
                                           .Value = value,
                                           .VariableScope = variable.GetVariableScope(),
@@ -438,7 +424,9 @@ void TVariableNamespace::DoReset(const TVariableReset& options, bool withProxies
   TVariableList variables = Variables();
   std::erase_if(variables, [&](const auto& variable) { return variable->GetIsProxy() && !withProxies; });
   // The texts of an environment are no expressions.
-  if (GetNameSpaceScope() != TVariableScope::vtEnvironment) variables = InOrderOfDependency(variables);
+  if (GetNameSpaceScope() != TVariableScope::vtEnvironment)
+    variables = InResetOrder(variables,
+                             [this](const QString& text) { return Expander().FindReferences(*this, text); });
 
   const auto channel = GetMessageChannel();
   for (const auto& variable : variables) {
@@ -448,53 +436,6 @@ void TVariableNamespace::DoReset(const TVariableReset& options, bool withProxies
     });
     if (channel) Post(*channel, *variable, ValueForChannel(*variable), true);
   }
-}
-
-// Each variable after those that its default value refers to. Otherwise the order stays.
-std::vector<std::shared_ptr<IVariable>> TVariableNamespace::InOrderOfDependency(
-    const TVariableList& variables) {
-  const auto references = [this](const IVariable& variable) -> TVariableList {
-    const QString text = variable.GetDefaultValue();
-    if (variable.GetIsPassword() || !(text.contains(u'%') || text.contains(u'$'))) return {};
-    CheckDollarReferences(text);
-    return Expander().FindReferences(*this, text);
-  };
-
-  enum class TProgress { New, Begun, Done };
-  std::unordered_map<const IVariable*, TProgress> progress;
-  for (const auto& variable : variables) progress.emplace(variable.get(), TProgress::New);
-
-  struct TStep {
-    std::shared_ptr<IVariable> Variable;
-    TVariableList References;
-    size_t Next = 0;
-  };
-  std::vector<TStep> path;  // from a variable to what it refers to, and so on
-  TVariableList ordered;
-  const auto begin = [&](const std::shared_ptr<IVariable>& variable) {
-    progress[variable.get()] = TProgress::Begun;
-    path.push_back({variable, references(*variable)});
-  };
-  for (const auto& variable : variables) {
-    if (progress[variable.get()] == TProgress::New) begin(variable);
-    while (!path.empty()) {
-      TStep& step = path.back();
-      if (step.Next == step.References.size()) {
-        progress[step.Variable.get()] = TProgress::Done;
-        ordered.push_back(step.Variable);
-        path.pop_back();
-        continue;
-      }
-      const auto reference = step.References[step.Next++];
-      const auto found = progress.find(reference.get());
-      if (found == progress.end() || found->second == TProgress::Done || reference == step.Variable) continue;
-      if (found->second == TProgress::Begun)
-        throw EVariableRecursionException(
-            u"Infinite loop in TKQVariablesNameSpace.ResetVariables - probably a recursive variable reference!"_s);
-      begin(reference);
-    }
-  }
-  return ordered;
 }
 
 }  // namespace Tarvo

@@ -127,8 +127,8 @@ class TVariableNamespace : public TSerializableObject {
   QString ExpandExpressionFunc(const QString& text, bool raiseExceptions);
 
   std::shared_ptr<TVariableNamespace> Copy() const;  // shares the variables, which stay linked here
-  virtual std::shared_ptr<TVariableNamespace> ThreadSafeClone()
-      const;  // has variables of its own, without project
+  // Has variables of its own. Its project is that of the parent.
+  virtual std::shared_ptr<TVariableNamespace> ThreadSafeClone() const;
 
   // A variable has become a macro or a password, or ceased to be one.
   static void NoteChangedKind();
@@ -157,7 +157,6 @@ class TVariableNamespace : public TSerializableObject {
   void PostChange(const IVariable& variable, const TVariant& value) const;
   void AnnounceMacros(IMessageChannel& channel) const;
   void DoReset(const TVariableReset& options, bool withProxies);
-  TVariableList InOrderOfDependency(const TVariableList& variables);
 
   TGuarded<TState> FState;
   std::atomic<TVariableScope> FScope = TVariableScope::vtLocal;
