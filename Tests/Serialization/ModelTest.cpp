@@ -1,8 +1,8 @@
 // The object model, its registry, and rules that hold for every class that is ever registered.
+#include "Serialization/OtherText.h"
 #include "Serialization/Registry.h"
 #include "Support.h"
 #include "Utils/ClassTable.h"
-#include "Utils/Crypto.h"
 #include "Utils/Rtti.h"
 #include "Utils/Types.h"
 
@@ -93,31 +93,6 @@ TEST(Model, ChoosesTheEncodingOfFiles) {
   SetFileEncoding(u"UTF-8"_s);
   EXPECT_EQ(GetDefaultFileEncoding(), TTextEncoding::Utf8);
   SetFileEncoding(u"UTF-16"_s);
-}
-
-// A text for the property that means another value than the one it has.
-QString OtherText(const TPropertyInfo& property, const QString& text) {
-  switch (property.GetKind()) {
-    case TValueKind::Integer:
-    case TValueKind::Int64:
-      return text == u"7" ? u"8"_s : u"7"_s;
-    case TValueKind::Boolean:
-      return text == u"True" ? u"False"_s : u"True"_s;
-    case TValueKind::Enumeration:
-      return property.GetEnum()->GetValueName(text == property.GetEnum()->GetValueName(0));
-    case TValueKind::Set:
-      return text == u"[]" ? u'[' + property.GetEnum()->GetValueName(0) + u']' : u"[]"_s;
-    case TValueKind::Float:
-    case TValueKind::DateTime:
-      return text == u"1.25" ? u"2.5"_s : u"1.25"_s;
-    case TValueKind::Character:
-      return text == u"x" ? u"y"_s : u"x"_s;
-    default:
-      // This one takes only what it can decrypt.
-      if (property.GetName() == u"EncryptedValue")
-        return TCryptoUtils::EncryptString(TCryptoAlgorithm::Blowfish, u"xä😀"_s);
-      return text + u"xä😀"_s;
-  }
 }
 
 // Covers every class that the core registers, also those of later days.

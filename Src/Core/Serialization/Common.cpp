@@ -63,6 +63,16 @@ QString TSerializableObject::GetRenamedProperty(const QString& name) const {
   return name;
 }
 
+QString TSerializableObject::GetUnreadableValue(const TPropertyInfo& property) const {
+  for (const auto& [info, value] : FUnreadableValues)
+    if (info == &property) return value;
+  return {};
+}
+
+void TSerializableObject::SetUnreadableValue(const TPropertyInfo& property, const QString& value) {
+  FUnreadableValues.emplace_back(&property, value);
+}
+
 void SetClassNotFoundProc(TClassNotFoundProc proc) { ClassNotFoundProc.Set(std::move(proc)); }
 
 void ReportClassNotFound(const QString& className, const QString& message) {

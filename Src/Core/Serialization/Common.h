@@ -4,6 +4,8 @@
 #include <atomic>
 #include <functional>
 #include <memory>
+#include <utility>
+#include <vector>
 
 #include <QString>
 
@@ -50,11 +52,17 @@ class TSerializableObject : public TObject {
   // The current name of a property that an old file has under another one.
   virtual QString GetRenamedProperty(const QString& name) const;
 
+  // What a file has as the value of an encrypted property, and what does not decrypt. It is written again as
+  // long as the property is empty.
+  QString GetUnreadableValue(const TPropertyInfo& property) const;
+  void SetUnreadableValue(const TPropertyInfo& property, const QString& value);
+
  private:
   std::weak_ptr<TSerializableObject> FRootObject;
   mutable QString FId;
   mutable std::atomic<bool> FHasId = false;
   TObjectStates FObjectStates;
+  std::vector<std::pair<const TPropertyInfo*, QString>> FUnreadableValues;
 };
 
 // Sets the states of an object while it is read or written, and clears them however that ends.

@@ -1,0 +1,95 @@
+#include "Serialization/DSLLexer.h"
+
+#include "Utils/Text.h"
+
+namespace Tarvo {
+
+namespace {
+
+using enum TDSLTokenKind;
+
+struct TKeyword {
+  QStringView Word;
+  TDSLTokenKind Kind;
+};
+constexpr TKeyword Keywords[] = {{u"project", tkProject},
+                                 {u"begin", tkBegin},
+                                 {u"beginscript", tkBeginScript},
+                                 {u"end", tkEnd},
+                                 {u"endscript", tkEndScript}};
+
+bool IsBlank(QChar c) { return c == u' ' || c == u'\t'; }
+bool EndsText(QChar c) { return c.isNull() || IsBlank(c) || c == u'\r' || c == u'\n'; }
+
+}  // namespace
+
+TDSLTokenKind GetKeyword(QStringView word, bool allowProject) {
+  for (const TKeyword& keyword : Keywords)
+    if (word.size() == keyword.Word.size() && SameAscii(word, keyword.Word))
+      return keyword.Kind == tkProject && !allowProject ? tkText : keyword.Kind;
+  return tkText;
+}
+
+TToken<TDSLTokenKind> TDSLLexer::Next() {
+  const TToken<TDSLTokenKind> token = ReadToken();
+  if (token.IsKind(tkBeginScript)) FReadingScript = true;
+  if (token.IsKind(tkEndScript)) FReadingScript = false;
+  return token;
+}
+
+TToken<TDSLTokenKind> TDSLLexer::ReadToken() {
+  if (Reader().Peek().isNull()) return CreateToken(tkEOF);
+  switch (Reader().Read().unicode()) {
+    case u' ':
+    case u'\t':
+      return ReadWhiteSpace();
+    case u'\r':
+    case u'\n':
+      return ReadLineEnd();
+    case u'=':
+      return CreateToken(tkEquals, u"=");
+    case u'>':
+      return CreateToken(tkGreaterThan, u">");
+    case u'+':
+      return CreateToken(tkPlus, u"+");
+    case u'"':
+      return FReadingScript ? ReadText() : ReadQuotedText();
+    default:
+      return ReadText();
+  }
+}
+
+TToken<TDSLTokenKind> TDSLLexer::ReadWhiteSpace() {
+  while (IsBlank(Reader().Peek())) Reader().Read();
+  return CreateToken(tkWhiteSpace, u"White Space");
+}
+
+TToken<TDSLTokenKind> TDSLLexer::ReadLineEnd() {
+  if (Reader().PeekReverse(0) == u'\r' && Reader().Peek() == u'\n') Reader().Read();
+  return CreateToken(tkLineEnd, u"CRLF");
+}
+
+// A project begins with the word "project", which means nothing special anywhere else.
+TToken<TDSLTokenKind> TDSLLexer::ReadText() {
+  const qsizetype start = Reader().GetOffset() - 1;
+  while (!EndsText(Reader().Peek())) Reader().Read();
+  const qsizetype end = Reader().GetOffset();
+  return CreateToken(GetKeyword(Reader().SubString(start, end - start), start == 1));
+}
+
+TToken<TDSLTokenKind> TDSLLexer::ReadQuotedText() {
+  IncTokenStart();
+  bool isEscaped = false;
+  for (QChar c = Reader().Peek(); !c.isNull() && (c != u'"' || isEscaped); c = Reader().Peek()) {
+    isEscaped = c == u'\\' && !isEscaped;
+    Reader().Read();
+  }
+  const TToken<TDSLTokenKind> token = CreateToken(tkQuotedText);
+  if (!Reader().Peek().isNull()) {
+    Reader().Read();
+    IncTokenStart();
+  }
+  return token;
+}
+
+}  // namespace Tarvo

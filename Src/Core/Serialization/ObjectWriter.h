@@ -1,0 +1,61 @@
+// What the writers of all project formats have in common.
+#pragma once
+
+#include <unordered_map>
+#include <vector>
+
+#include "Serialization/Common.h"
+
+namespace Tarvo {
+
+enum class TCryptoAlgorithm;
+
+// So deep a nesting of objects is an accident or an attack, and would end the stack of those who walk through
+// it. No format holds it.
+constexpr int MaximumObjectDepth = 900;
+
+// The algorithm of the project that the object belongs to; Blowfish where there is none.
+TCryptoAlgorithm GetCryptoAlgorithm(const TSerializableObject& object);
+
+// Walks through a tree of objects and hands over what is to be stored of each: a text that is not empty, a
+// number, a Boolean or an enumeration that is not the declared default, and everything else always. An empty
+// text counts as well where a new object begins with a filled one.
+class TObjectWriter : protected ICustomPropertyWriter {
+ public:
+  // With all below it. What cannot be written raises, and the message names the objects on the way there.
+  void WriteObject(TSerializableObject& object);
+
+ protected:
+  struct TStoredProperty {
+    const TPropertyInfo& Info;
+    QString Name;  // in lower case
+    bool IsScript;
+    bool StartsFilled;
+  };
+
+  // Copies and files of the older dialect have the forced properties too.
+  explicit TObjectWriter(TCryptoAlgorithm algorithm, bool withForced = false)
+      : FCryptoAlgorithm(algorithm), FWithForced(withForced) {}
+  ~TObjectWriter() override = default;
+
+  virtual QString GetObjectName(const TSerializableObject& object) const = 0;
+  virtual void BeginObject(const TSerializableObject& object, const QString& name) = 0;
+  virtual void EndObject() = 0;
+  virtual void WriteValue(const TStoredProperty& property, const QString& text) = 0;
+  // Extra properties come through ICustomPropertyWriter. Theirs are always written, since nobody here knows
+  // what a new object has in their place.
+
+ private:
+  using TStoredProperties = std::vector<TStoredProperty>;
+
+  const TStoredProperties& GetStoredProperties(const TClassInfo& info);
+  void WriteValues(const TSerializableObject& object);
+  QString Encrypt(const TPropertyInfo& property, const QString& text) const;
+
+  TCryptoAlgorithm FCryptoAlgorithm;
+  bool FWithForced;
+  int FDepth = 0;
+  std::unordered_map<const TClassInfo*, TStoredProperties> FClasses;
+};
+
+}  // namespace Tarvo

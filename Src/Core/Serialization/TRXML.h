@@ -1,0 +1,40 @@
+// The XML dialect of older projects, which is still the one of exports. It names objects by their classes and
+// keeps their identifiers:
+//
+//   <TRXML>
+//     <Object Class="TKQProject" XMLID="{...}">
+//       <Property name="Name" type="string" MultiValue="0">Build</Property>
+//       <Object Class="TVariable" XMLID="{...}">
+#pragma once
+
+#include <memory>
+
+#include "Utils/XML.h"
+
+namespace Tarvo {
+
+class TSerializableObject;
+
+// Writes one object after the other, each with all below it.
+class TTRXMLWriter {
+ public:
+  TTRXMLWriter();
+  void WriteObject(TSerializableObject& object);
+  const TXMLDocument& GetXMLDocument() const { return FDocument; }
+
+ private:
+  TXMLDocument FDocument;
+};
+
+// Reads them in the same order.
+class TTRXMLReader {
+ public:
+  explicit TTRXMLReader(const TXMLDocument& document);
+  // None behind the last one, and where its class is not registered. A value that does not convert raises.
+  std::shared_ptr<TSerializableObject> ReadObject();
+
+ private:
+  TXMLNode FNext;
+};
+
+}  // namespace Tarvo

@@ -1,0 +1,112 @@
+#include "Serialization/XML.h"
+
+#include "Serialization/ObjectReader.h"
+#include "Serialization/ObjectWriter.h"
+#include "Serialization/Registry.h"
+#include "Utils/Strings.h"
+#include "Utils/XMLText.h"
+
+namespace Tarvo {
+
+namespace {
+
+constexpr QStringView DocumentName = u"orvane";
+
+class TElementWriter final : public TObjectWriter {
+ public:
+  TElementWriter(TCryptoAlgorithm algorithm, TXMLNode parent) : TObjectWriter(algorithm), FParent(parent) {}
+
+ private:
+  QString GetObjectName(const TSerializableObject& object) const override { return GetSerializeName(object); }
+
+  void BeginObject(const TSerializableObject& object, const QString& name) override {
+    if (name.isEmpty()) throw EException(u"No SerializeName for "_s + object.GetClass().GetName());
+    FParent = FParent.AddElement(name);
+  }
+
+  void EndObject() override { FParent = FParent.GetParent(); }
+
+  void WriteValue(const TStoredProperty& property, const QString& text) override {
+    WriteXMLText(FParent.AddElement(property.Name), text,
+                 property.IsScript || property.Info.GetKind() == TValueKind::Strings ||
+                     DoesStringHaveWhitespace(text));
+  }
+
+  void WriteProperty(const QString& name, TCustomPropType, const QString& value) override {
+    WriteXMLText(FParent.AddElement(u"as."_s + LowerLetters(name)), value, IsStringMultiline(value));
+  }
+
+  TXMLNode FParent;
+};
+
+void ReadObject(const TXMLNode& element, const std::shared_ptr<TSerializableObject>& object,
+                const std::shared_ptr<TSerializableObject>& root);
+
+void ReadChild(const TXMLNode& element, const QString& name,
+               const std::shared_ptr<TSerializableObject>& parent,
+               const std::shared_ptr<TSerializableObject>& root) {
+  if (const TClassInfo* info = TSerializationRegistry::FindClass(name).ClassType) {
+    const auto child = CreateObject(*info, name, parent, root);
+    ReadObject(element, child, root);
+    parent->AddChildObject(child);
+  } else if (name.contains(u'.')) {  // else it is a value that the class has no more
+    ReportClassNotFound(name, u"class : "_s + name + u" not registered"_s);
+  }
+}
+
+void ReadMember(const TXMLNode& element, const std::shared_ptr<TSerializableObject>& object,
+                const std::shared_ptr<TSerializableObject>& root) {
+  QString name = element.GetName();
+  if (name.startsWith(u"as.", Qt::CaseInsensitive)) {
+    name.remove(0, 3);
+    auto* extended = dynamic_cast<ICustomPropertyObject*>(object.get());
+    if (extended && extended->HasProperty(name)) return ReadExtraValue(*extended, name, ReadXMLText(element));
+  }
+  if (const TPropertyInfo* property = FindStoredProperty(*object, name))
+    ReadValue(*object, *property, ReadXMLText(element));
+  else
+    ReadChild(element, name, object, root);
+}
+
+// An object without any member stays as it was made.
+void ReadObject(const TXMLNode& element, const std::shared_ptr<TSerializableObject>& object,
+                const std::shared_ptr<TSerializableObject>& root) {
+  const std::vector<TXMLNode> members = element.GetElements();
+  if (members.empty()) return;
+  const TObjectStateScope reading(*object, TObjectState::osReading);
+  for (const TXMLNode& member : members) ReadMember(member, object, root);
+  object->Loaded();
+}
+
+}  // namespace
+
+TXMLDocument TXMLWriter::WriteRootObject(TSerializableObject& root) {
+  TXMLDocument document(GetFileEncoding());
+  TElementWriter(GetCryptoAlgorithm(root), document.AddElement(DocumentName)).WriteObject(root);
+  return document;
+}
+
+std::shared_ptr<TSerializableObject> TXMLReader::Deserialize(const TXMLDocument& document) {
+  const TXMLNode element = document.GetElement();
+  if (!SameAscii(element.GetName(), DocumentName)) throw EException(u"Invalid project file"_s);
+  const TXMLNode first = element.GetElement();
+  if (!first) return nullptr;
+  const QString name = first.GetName();
+  const TClassInfo* info = TSerializationRegistry::FindClass(name).ClassType;
+  if (!info) {
+    ReportClassNotFound(name, u"class not found for : "_s + name);
+    return nullptr;
+  }
+  const auto root = CreateObject(*info, name, nullptr, nullptr);
+  ReadObject(first, root, root);
+  return root;
+}
+
+void WriteXMLText(TXMLNode element, const QString& text, bool asCData) {
+  const QString escaped = EscapeForXML(text, true, false);
+  asCData ? element.SetCData(escaped) : element.SetText(escaped);
+}
+
+QString ReadXMLText(const TXMLNode& element) { return UnEscapeForXML(element.GetText()); }
+
+}  // namespace Tarvo

@@ -1,0 +1,39 @@
+// The XML format of projects:
+//
+//   <?xml version="1.0" encoding="UTF-16"?>
+//   <orvane>
+//     <project>
+//       <name>Build</name>
+//       <variable>
+//         <defaultvalue>
+//           <![CDATA[C:\out dir]]>
+//         </defaultvalue>
+//       </variable>
+//     </project>
+//   </orvane>
+#pragma once
+
+#include <memory>
+
+#include "Utils/XML.h"
+
+namespace Tarvo {
+
+class TSerializableObject;
+
+class TXMLWriter {
+ public:
+  static TXMLDocument WriteRootObject(TSerializableObject& root);
+};
+
+class TXMLReader {
+ public:
+  // None when the document holds none. A document of another kind raises.
+  static std::shared_ptr<TSerializableObject> Deserialize(const TXMLDocument& document);
+};
+
+// The text of a value in all formats that are XML. It is escaped once more than XML asks for.
+void WriteXMLText(TXMLNode element, const QString& text, bool asCData);
+QString ReadXMLText(const TXMLNode& element);
+
+}  // namespace Tarvo

@@ -1,0 +1,143 @@
+// The two XML formats: how they are written to the letter, and what their readers make of other documents.
+#include "Serialization/TestProject.h"
+#include "Support.h"
+
+namespace Tarvo {
+namespace {
+
+class TPart : public TSerializableObject {
+ public:
+  static void Describe(TClass<TPart, TSerializableObject>& c) {
+    c.StoredAs("test.part").FormerClass("TOldPart");
+    c.Property("Count", &TPart::Count).Default(0);
+    c.Property("Flag", &TPart::Flag).Default(true);
+    c.Property("Hint", &TPart::Hint).NotStored().Forced();
+    c.Property("Lines", &TPart::Lines);
+    c.Property("Secret", &TPart::Secret).Encrypted();
+    c.Property("Text", &TPart::Text).RenamedFrom("Caption");
+    c.Property("Type", &TPart::Type).Default(TVariableType::btVariant);
+  }
+  void Loaded() override { IsLoaded = true; }
+
+  int Count = 0;
+  bool Flag = true, IsLoaded = false;
+  QString Hint, Secret, Text;
+  TStringList Lines;
+  TVariableType Type = TVariableType::btVariant;
+};
+
+class XMLFormats : public testing::Test {
+ protected:
+  static void SetUpTestSuite() { TSerializationRegistry::RegisterClasses<TTestProject, TPart>(); }
+
+  static std::shared_ptr<TPart> MakePart() {
+    const auto part = New<TPart>();
+    part->SetObjectID(u"{1}"_s);
+    part->Flag = false;
+    part->Lines = {u"a"_s, u"b"_s};
+    part->Text = u"x<y"_s;
+    return part;
+  }
+};
+
+TEST_F(XMLFormats, WriteElementsForProperties) {
+  const auto part = MakePart();
+  EXPECT_EQ(TXMLWriter::WriteRootObject(*part).GetElement().GetXML(2), QString(uR"(<orvane>
+  <test.part>
+    <flag>false</flag>
+    <lines>
+      <![CDATA[a
+b
+]]>
+    </lines>
+    <text>x&amp;lt;y</text>
+  </test.part>
+</orvane>)"_s)
+                                                                           .replace(u'\n', u"\r\n"_s));
+}
+
+TEST_F(XMLFormats, WriteTheOlderDialect) {
+  const auto part = MakePart();
+  part->Hint = u"for copies"_s;
+  part->Secret = u"a"_s;
+  TTRXMLWriter writer;
+  writer.WriteObject(*part);
+  writer.WriteObject(*part);
+  const TXMLNode root = writer.GetXMLDocument().GetElement();
+  EXPECT_EQ(root.GetElements().size(), 2u);
+  EXPECT_EQ(root.GetElement().GetXML(2),
+            QString(uR"(<Object Class="TPart" XMLID="{1}">
+  <Property name="Flag" type="Boolean">false</Property>
+  <Property name="Hint" type="string" MultiValue="1">
+    <![CDATA[for copies]]>
+  </Property>
+  <Property name="Lines" type="TStrings">
+    <![CDATA[a
+b
+]]>
+  </Property>
+  <Property name="Secret" type="string" MultiValue="0" Encrypted="1">%s</Property>
+  <Property name="Text" type="string" MultiValue="0">x&amp;lt;y</Property>
+</Object>)"_s)
+                .replace(u"%s"_s, TCryptoUtils::EncryptString(TCryptoAlgorithm::Blowfish, u"a"_s))
+                .replace(u'\n', u"\r\n"_s));
+
+  TTRXMLReader reader(writer.GetXMLDocument());
+  EXPECT_EQ(reader.ReadObject()->GetObjectID(), u"{1}"_s);
+  EXPECT_EQ(std::dynamic_pointer_cast<TPart>(reader.ReadObject())->Secret, u"a"_s);
+  EXPECT_EQ(reader.ReadObject(), nullptr);
+}
+
+TEST_F(XMLFormats, ReadElements) {
+  QStringList unknown;
+  SetClassNotFoundProc([&](const QString& name, bool& raise) {
+    unknown.append(name);
+    raise = name == u"bad.bad";
+  });
+  const auto read = [](const QString& members) {
+    return std::dynamic_pointer_cast<TTestProject>(TXMLReader::Deserialize(
+        LoadXML(u"<ORVANE><test.project>"_s + members + u"</test.project></ORVANE>"_s)));
+  };
+  const auto project = read(
+      u"<foo><name>x</name></foo><foo.bar/><as.name>a</as.name><as.gone>b</as.gone>"
+      "<test.part><COUNT>7</COUNT></test.part><Test.Part/>"_s);
+  EXPECT_EQ(unknown, QStringList(u"foo.bar"_s));
+  EXPECT_EQ(project->Name, u"a"_s);
+  const auto part = std::dynamic_pointer_cast<TPart>(project->Children.at(0));
+  EXPECT_EQ(part->Count, 7);
+  EXPECT_TRUE(part->IsLoaded);
+  EXPECT_FALSE(std::dynamic_pointer_cast<TPart>(project->Children.at(1))->IsLoaded);
+
+  EXPECT_EQ(MessageOf([&] { read(u"<bad.bad/>"_s); }), u"class : bad.bad not registered"_s);
+  EXPECT_EQ(MessageOf([&] { TXMLReader::Deserialize(LoadXML(u"<html/>"_s)); }), u"Invalid project file"_s);
+  EXPECT_EQ(TXMLReader::Deserialize(LoadXML(u"<orvane/>"_s)), nullptr);
+  SetClassNotFoundProc({});
+}
+
+// Properties of older files, by name, type and value.
+TEST_F(XMLFormats, ReadOlderTypes) {
+  TSerializationRegistry::RegisterTypeConversion(u"TOldType"_s, u"TVariableType"_s,
+                                                 [](const QString& text) { return u"bt"_s + text; });
+  const auto part = std::dynamic_pointer_cast<TPart>(TTRXMLReader(LoadXML(uR"(
+    <TRXML><Object Class="TOldPart" XMLID="{2}">
+      <Property name="Caption" type="WideString" MultiValue="1"><![CDATA[a &amp;lt; b]]></Property>
+      <Property name="count" type="Cardinal">5</Property>
+      <Property name="Flag" type="WordBool">False</Property>
+      <Property name="Type" type="TOldType">Integer</Property>
+      <Property name="Lines" type="Integer">5</Property>
+      <Property name="Secret" type="string" MultiValue="0">in clear</Property>
+      <Property name="Gone" type="string" MultiValue="0">x</Property>
+    </Object></TRXML>)"_s))
+                                                         .ReadObject());
+  EXPECT_EQ(part->GetObjectID(), u"{2}"_s);
+  EXPECT_EQ(part->Text, u"a &lt; b"_s);
+  EXPECT_EQ(part->Count, 5);
+  EXPECT_FALSE(part->Flag);
+  EXPECT_EQ(part->Type, TVariableType::btInteger);
+  EXPECT_TRUE(part->Lines.empty());
+  EXPECT_EQ(part->Secret, u"in clear"_s);
+  EXPECT_TRUE(part->IsLoaded);
+}
+
+}  // namespace
+}  // namespace Tarvo
