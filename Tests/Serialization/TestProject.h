@@ -2,6 +2,7 @@
 #pragma once
 
 #include <QBuffer>
+#include <gtest/gtest.h>
 
 #include "Project/Interfaces.h"
 #include "Serialization/DSL.h"
@@ -10,6 +11,7 @@
 #include "Serialization/XML.h"
 #include "Utils/ClassTable.h"
 #include "Utils/Crypto.h"
+#include "Variables/Namespace.h"
 
 namespace Tarvo {
 
@@ -24,9 +26,9 @@ class TTestProject : public IKQProject {
   QString GetName() const override { return Name; }
   QString GetFileName() const override { return {}; }
   QString GetProjectID() const override { return {}; }
-  QString GetEditPassword() const override { return {}; }
+  QString GetEditPassword() const override { return EditPassword; }
   TCryptoAlgorithm GetCryptoAlgorithm() const override { return Algorithm; }
-  std::shared_ptr<TVariableNamespace> GetVariables() const override { return nullptr; }
+  std::shared_ptr<TVariableNamespace> GetVariables() const override { return Variables; }
   void RemoveActionList(const ITarget& list) override {
     std::erase_if(Children, [&](const auto& child) { return child.get() == &list; });
   }
@@ -38,7 +40,8 @@ class TTestProject : public IKQProject {
     Children.push_back(child);
   }
 
-  QString Name;
+  QString Name, EditPassword;
+  const std::shared_ptr<TVariableNamespace> Variables = New<TVariableNamespace>();
   TCryptoAlgorithm Algorithm = TCryptoAlgorithm::Blowfish;
   std::vector<std::shared_ptr<TSerializableObject>> Children;
 };
