@@ -103,6 +103,7 @@ TEST(Variable, ShowsItsValueByTheFormatString) {
       {qint64(-7), u"%5.2d%%"_s, u"  -07%"_s},
       {qint64(255), u"0x%0:x"_s, u"0xFF"_s},
       {1234567.891, u"%n"_s, u"1,234,567.89"_s},
+      {0.25, u"%.2e"_s, u"2.5E-01"_s},
       {0.5, u"%.3f"_s, u"0.500"_s},
       {0.5, u"%g"_s, u"0.5"_s},
       {TDateTime{1.5}, u"yyyy hh"_s, u"1899 12"_s},

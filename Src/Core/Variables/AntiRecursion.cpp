@@ -24,17 +24,12 @@ TExpansionLevel::~TExpansionLevel() { --Level; }
 
 TVariableAntiRecursion::TVariableAntiRecursion(const IVariable& variable, QStringView message)
     : FVariable(variable.GetActualVariable()), FOuter(Innermost) {
-  if (IsMarked(variable)) throw EVariableRecursionException(message.toString() + variable.GetName());
+  for (const auto* mark = FOuter; mark; mark = mark->FOuter)
+    if (&mark->FVariable == &FVariable)
+      throw EVariableRecursionException(message.toString() + variable.GetName());
   Innermost = this;
 }
 
 TVariableAntiRecursion::~TVariableAntiRecursion() { Innermost = FOuter; }
-
-bool TVariableAntiRecursion::IsMarked(const IVariable& variable) {
-  const IVariable* const actual = &variable.GetActualVariable();
-  for (const auto* scope = Innermost; scope; scope = scope->FOuter)
-    if (&scope->FVariable == actual) return true;
-  return false;
-}
 
 }  // namespace Tarvo

@@ -24,8 +24,6 @@ class TVariableAntiRecursion {
   TVariableAntiRecursion(const TVariableAntiRecursion&) = delete;
   TVariableAntiRecursion& operator=(const TVariableAntiRecursion&) = delete;
 
-  static bool IsMarked(const IVariable& variable);
-
  private:
   const TExpansionLevel FLevel;
   const IVariable& FVariable;

@@ -65,9 +65,8 @@ class IVariable : public TSerializableObject {
   virtual void SetVariableNamespace(const std::shared_ptr<TVariableNamespace>& value) = 0;
 
   virtual std::shared_ptr<IVariable> Clone() const = 0;
-  virtual const IVariable& GetActualVariable() const {
-    return *this;
-  }  // behind a proxy, the one it stands for
+  // Behind a proxy, the variable that it stands for.
+  virtual const IVariable& GetActualVariable() const { return *this; }
 
   bool GetIsProxy() const { return &GetActualVariable() != this; }
   bool GetIsPassword() const { return GetVariableType() == TVariableType::btPassword; }

@@ -59,26 +59,20 @@ bool ReadFormat(QStringView format, TPlaceholder& placeholder) {
   return isFound;
 }
 
-QString WithSeparators(QString number) {
-  const QString separator = QLocale().groupSeparator();
-  const qsizetype point = number.indexOf(u'.');
-  const qsizetype first = number.startsWith(u'-') ? 1 : 0;
-  for (qsizetype i = (point < 0 ? number.size() : point) - 3; i > first; i -= 3) number.insert(i, separator);
-  return number;
-}
-
-// Fraction digits come without a locale, and get its separator at the end.
+// By %e, %f, %g or %n, with the separators of the locale.
 QString FormatNumber(double value, QChar type, int precision) {
-  switch (type.unicode()) {
-    case u'f':
-      return QString::number(value, 'f', precision < 0 ? 2 : precision);
-    case u'n':
-      return WithSeparators(QString::number(value, 'f', precision < 0 ? 2 : precision));
-    case u'g':
-      return QString::number(value, 'G', precision < 0 ? 15 : precision);
-    default:
-      return QString::number(value, 'E', precision < 0 ? 14 : std::max(precision - 1, 1));
-  }
+  const int digits = precision < 0 ? 15 : precision;  // all of them for %e and %g, else those of the fraction
+  QString number = type == u'g'   ? QString::number(value, 'G', digits)
+                   : type == u'e' ? QString::number(value, 'E', std::max(digits - 1, 1))
+                                  : QString::number(value, 'f', precision < 0 ? 2 : precision);
+  const qsizetype point = number.indexOf(u'.');
+  if (point >= 0) number[point] = FormatSettings().DecimalSeparator;
+  if (type != u'n') return number;
+
+  const qsizetype first = number.startsWith(u'-') ? 1 : 0;
+  for (qsizetype i = (point < 0 ? number.size() : point) - 3; i > first; i -= 3)
+    number.insert(i, QLocale().groupSeparator());
+  return number;
 }
 
 QString FormatPlaceholder(const TPlaceholder& placeholder, const TVariant& value) {
@@ -113,8 +107,7 @@ QString FormatPlaceholder(const TPlaceholder& placeholder, const TVariant& value
     case u'g':
     case u'n':
       if (isWhole || value.GetKind() == TVariant::TKind::Double)
-        return FormatNumber(value.ToDouble(), placeholder.Type, precision)
-            .replace(u'.', FormatSettings().DecimalSeparator);
+        return FormatNumber(value.ToDouble(), placeholder.Type, precision);
       break;
     default:
       break;
