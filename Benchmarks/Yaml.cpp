@@ -1,12 +1,15 @@
-// Reading files of 20 MB, by this library and by yaml-cpp: the time, and the memory that the document takes.
+// Reading files of 20 MB, by this library and by yaml-cpp: the time, and the most memory in use.
 #include "Yaml/YAML.h"
 
+#include <chrono>
 #include <random>
 
 #include <QFile>
 #include <QTemporaryDir>
 #include <benchmark/benchmark.h>
-#include <malloc.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include "Utils/ReplaceFile.h"
 #include "Utils/Text.h"
@@ -57,19 +60,27 @@ class TRecords {
   std::mt19937 FRandom;
 };
 
-size_t UsedMemory() {
-  const auto info = mallinfo2();
-  return info.uordblks + info.hblkhd;
-}
-
+// Each time in a process of its own: as a program would read the file, and with the memory that it needs.
 void Read(benchmark::State& state, const QString& path, const auto& load) {
   for (auto _ : state) {
-    const size_t before = UsedMemory();
-    auto document = load(path);
-    state.PauseTiming();  // freeing it is no part of reading
-    state.counters["MB"] = double(UsedMemory() - before) / 1e6;
-    document = {};
-    state.ResumeTiming();
+    int channel[2];
+    if (pipe(channel) != 0) return state.SkipWithError("No pipe");
+    const pid_t child = fork();
+    if (child == 0) {
+      const auto begin = std::chrono::steady_clock::now();
+      const auto document = load(path);
+      const std::chrono::duration<double> time = std::chrono::steady_clock::now() - begin;
+      _exit(write(channel[1], &time, sizeof(time)) == sizeof(time) ? 0 : 1);
+    }
+    close(channel[1]);
+    std::chrono::duration<double> time{};
+    const bool isRead = read(channel[0], &time, sizeof(time)) == sizeof(time);
+    close(channel[0]);
+    rusage usage;
+    wait4(child, nullptr, 0, &usage);
+    if (!isRead) return state.SkipWithError("The file was not read");
+    state.SetIterationTime(time.count());
+    state.counters["MB"] = double(usage.ru_maxrss) / 1e3;
   }
 }
 
@@ -85,13 +96,17 @@ void ReadWithYamlCpp(benchmark::State& state, const QString& path) {
 }  // namespace Tarvo::Yaml
 
 int main(int argc, char** argv) {
+  using namespace Tarvo;
   using namespace Tarvo::Yaml;
   const QTemporaryDir folder;
   const QString yaml = folder.filePath(u"data.yaml"_s), json = folder.filePath(u"data.json"_s);
-  Tarvo::ReplaceFile(yaml, TRecords().MakeYAML());
-  Tarvo::ReplaceFile(json, TRecords().MakeJSON());
+  ReplaceFile(yaml, TRecords().MakeYAML());
+  ReplaceFile(json, TRecords().MakeJSON());
   const auto add = [](const char* name, const auto& read, const QString& path) {
-    benchmark::RegisterBenchmark(name, read, path)->Unit(benchmark::kMillisecond)->Iterations(3);
+    benchmark::RegisterBenchmark(name, read, path)
+        ->Unit(benchmark::kMillisecond)
+        ->UseManualTime()
+        ->Iterations(3);
   };
   add("ReadYAML", ReadHere, yaml);
   add("ReadYAMLWithYamlCpp", ReadWithYamlCpp, yaml);

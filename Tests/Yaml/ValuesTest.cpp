@@ -46,7 +46,7 @@ TEST(YamlValues, TakeTheTypeOfAStandardTag) {
 TEST(YamlValues, KnowTheirParent) {
   auto document = TYAML::CreateMapping();
   const auto child = document->AsMapping()->AddOrSetMapping(u"a"_s)->AddOrSetValue(u"b"_s, 1);
-  EXPECT_EQ(child->FindRoot(), document->GetRoot());
+  EXPECT_EQ(&child->FindRoot(), document->GetRoot().get());
   document->AsMapping()->Clear();
   EXPECT_FALSE(child->GetParent());
 }

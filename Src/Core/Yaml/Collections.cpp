@@ -100,13 +100,13 @@ void TYAMLSet::Clear() {
 }
 
 qsizetype TYAMLMapping::Find(QStringView key) const {
-  if (FPositions.empty()) {
+  if (!FPositions) {
     const auto found =
         std::ranges::find(FPairs, key, [](const TPair& pair) { return QStringView(pair.Key); });
     return found == FPairs.end() ? -1 : found - FPairs.begin();
   }
-  const auto found = FPositions.find(key);
-  return found == FPositions.end() ? -1 : found->second;
+  const auto found = FPositions->find(key);
+  return found == FPositions->end() ? -1 : found->second;
 }
 
 const QString& TYAMLMapping::GetKey(qsizetype index) const {
@@ -131,7 +131,7 @@ bool TYAMLMapping::TryGetValue(QStringView key, std::shared_ptr<TYAMLValue>& val
 }
 
 void TYAMLMapping::Clear() {
-  FPositions.clear();
+  FPositions.reset();
   FPairs.clear();
   ClearComments();
   SetComment({});
@@ -145,8 +145,9 @@ void TYAMLMapping::AddOrSetValue(const QString& key, const std::shared_ptr<TYAML
     return;
   }
   FPairs.push_back({key, value});
-  if (FPairs.size() < SmallMapping) return;
-  for (size_t i = FPositions.size(); i < FPairs.size(); ++i) FPositions.emplace(FPairs[i].Key, i);
+  if (FPairs.size() <= SmallMapping) return;
+  if (!FPositions) FPositions = std::make_unique<std::unordered_map<QStringView, qsizetype>>();
+  for (size_t i = FPositions->size(); i < FPairs.size(); ++i) FPositions->emplace(FPairs[i].Key, i);
 }
 
 std::shared_ptr<TYAMLValue> TYAMLMapping::Get(const QString& key, const TYAMLScalar& byDefault) {

@@ -15,7 +15,7 @@
 
 namespace Tarvo::Yaml {
 
-class TYAMLCollection : public TYAMLValue {
+class TYAMLCollection : public TYAMLValue, public std::enable_shared_from_this<TYAMLCollection> {
  public:
   // The lines of comment before the collection.
   bool GetHasComments() const { return !FComments.empty(); }
@@ -181,7 +181,7 @@ class TYAMLMapping : public TYAMLCollection {
   std::shared_ptr<T> Add(const QString& key, const TYAMLTag& tag);
 
   std::vector<TPair> FPairs;
-  std::unordered_map<QStringView, qsizetype> FPositions;  // of the keys; filled in larger mappings only
+  std::unique_ptr<std::unordered_map<QStringView, qsizetype>> FPositions;  // of the keys, in larger mappings
 };
 
 }  // namespace Tarvo::Yaml

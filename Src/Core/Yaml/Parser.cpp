@@ -88,6 +88,15 @@ void TYAMLParser::ReachDepth(int depth) {
   FDeepest = std::max(FDeepest, depth);
 }
 
+// Documents repeat their keys and many of their values; equal texts need the memory of one.
+QString TYAMLParser::TakeText() {
+  constexpr qsizetype longest = 32;
+  if (FToken.Value.size() > longest) return std::move(FToken.Value);
+  QString& recent = FRecentTexts[qHash(FToken.Value) % std::size(FRecentTexts)];
+  if (recent != FToken.Value) recent = std::move(FToken.Value);
+  return recent;
+}
+
 std::shared_ptr<TYAMLDocument> TYAMLParser::Parse() {
   try {
     do {
@@ -230,7 +239,7 @@ TYAMLParser::TValuePtr TYAMLParser::ParseScalar(const TValuePtr& parent, const T
       FToken.Kind == Value ? CheckPlainScalar(FToken, FOptions.GetJSONMode()) : TYAMLValueType::vtString;
   const bool isNumber = type == TYAMLValueType::vtInteger || type == TYAMLValueType::vtFloat;
   if (isNumber) FToken.Value.remove(u'_');
-  const auto value = std::make_shared<TYAMLValue>(parent, type, FToken.Value, tag);
+  const auto value = std::make_shared<TYAMLValue>(parent, type, TakeText(), tag);
   NextToken();
   TakeCommentOfLine(*value);
   return value;
@@ -275,7 +284,7 @@ void TYAMLParser::ParseEntry(const std::shared_ptr<TYAMLMapping>& mapping, int c
     if (!IsAtText() || FToken.IsKey || FToken.StartsLine) Fail(ComplexKeyMessage);
   }
   const bool isPlain = FToken.Kind == Value;
-  const QString key = FToken.Value;
+  const QString key = TakeText();
   if (isPlain && FOptions.GetJSONMode()) Fail(u"Object keys must be quoted strings in JSON"_s);
   const bool isMerge = isPlain && key == u"<<";
   const bool refuseDuplicates = FOptions.GetDuplicateKeyBehavior() == TYAMLDuplicateKeyBehavior::dkError;
@@ -392,7 +401,7 @@ void TYAMLParser::ParseFlowEntry(const std::shared_ptr<TYAMLMapping>& mapping) {
   if (FToken.Kind == EndOfInput) Fail(u"Unexpected end of file in flow mapping (expected key)"_s);
   if (!IsAtText()) Fail(u"Expected key in flow mapping"_s);
   if (FToken.Kind == Value && FOptions.GetJSONMode()) Fail(u"Object keys must be quoted strings in JSON"_s);
-  const QString key = FToken.Value;
+  const QString key = TakeText();
   NextToken();
   SkipComments();
   ExpectToken(Colon);

@@ -45,6 +45,7 @@ class TYAMLParser {
   bool IsAt(TYAMLTokenKind kind, int column) const;
   bool IsAtEntry(int column) const;
   void ReachDepth(int depth);
+  QString TakeText();
 
   void ReadDirectives();
   std::shared_ptr<TYAMLDocument> ParseDocument();
@@ -81,6 +82,7 @@ class TYAMLParser {
   TYAMLToken FToken;
   TYAMLDirectives FDirectives;
   std::unordered_map<QString, TAnchor> FAnchors;
+  QString FRecentTexts[1024];
   std::vector<QString> FPendingComments;  // for the next collection, but for the first root
   bool FIsDocumentLevel = true;           // until a collection below a root has begun
   int FDepth = 0;

@@ -73,10 +73,10 @@ void TYAMLValue::ConvertToTag() {
   if (IsNull()) FRawValue.clear();
 }
 
-std::shared_ptr<TYAMLValue> TYAMLValue::FindRoot() {
-  auto root = shared_from_this();
-  while (const auto parent = root->GetParent()) root = parent;
-  return root;
+TYAMLValue& TYAMLValue::FindRoot() {
+  TYAMLValue* root = this;
+  while (const auto parent = root->GetParent()) root = parent.get();
+  return *root;
 }
 
 TYAMLValue::TExtras& TYAMLValue::GetExtras() {
@@ -129,22 +129,22 @@ TDateTime TYAMLValue::AsUTCDateTime() const {
 
 std::shared_ptr<TYAMLSequence> TYAMLValue::AsSequence() {
   if (!IsSequence()) throw EConvertError(u"Value is not a sequence"_s);
-  return std::static_pointer_cast<TYAMLSequence>(shared_from_this());
+  return std::static_pointer_cast<TYAMLSequence>(AsCollection());
 }
 
 std::shared_ptr<TYAMLMapping> TYAMLValue::AsMapping() {
   if (!IsMapping()) throw EConvertError(u"Value is not a mapping : "_s);
-  return std::static_pointer_cast<TYAMLMapping>(shared_from_this());
+  return std::static_pointer_cast<TYAMLMapping>(AsCollection());
 }
 
 std::shared_ptr<TYAMLSet> TYAMLValue::AsSet() {
   if (!IsSet()) throw EConvertError(u"Value is not a set"_s);
-  return std::static_pointer_cast<TYAMLSet>(shared_from_this());
+  return std::static_pointer_cast<TYAMLSet>(AsCollection());
 }
 
 std::shared_ptr<TYAMLCollection> TYAMLValue::AsCollection() {
   if (!IsCollection()) throw EConvertError(u"Value is not a collection"_s);
-  return std::static_pointer_cast<TYAMLCollection>(shared_from_this());
+  return static_cast<TYAMLCollection&>(*this).shared_from_this();
 }
 
 QString TYAMLValue::ToString() const {

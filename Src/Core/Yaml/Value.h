@@ -43,7 +43,7 @@ struct TYAMLScalar {
 
 // Its type is fixed when it is made. One value may stand in several collections; its parent is the one that
 // it was made for. A tree belongs to one thread at a time.
-class TYAMLValue : public std::enable_shared_from_this<TYAMLValue> {
+class TYAMLValue {
  public:
   TYAMLValue() = default;  // null
   // A standard tag such as "!!int" decides the type, and raises EConvertError when the text does not suit it.
@@ -58,7 +58,7 @@ class TYAMLValue : public std::enable_shared_from_this<TYAMLValue> {
   TYAMLValueType GetValueType() const { return FValueType; }
   const QString& GetRawValue() const { return FRawValue; }  // as written; empty for collections
   std::shared_ptr<TYAMLValue> GetParent() const { return FParent.lock(); }
-  std::shared_ptr<TYAMLValue> FindRoot();
+  TYAMLValue& FindRoot();
   QString GetComment() const { return FExtras ? FExtras->Comment : QString(); }
   void SetComment(const QString& comment);
 
