@@ -2,7 +2,10 @@
 
 #include <QCoreApplication>
 
+#include "Actions/Register.h"
+#include "BuiltIn/Register.h"
 #include "Init/StartUp.h"
+#include "Scripting/Register.h"
 #include "Serialization/Registry.h"
 #include "Utils/MainThread.h"
 #include "VariableLookup/Register.h"
@@ -25,11 +28,8 @@ void RegisterBasics() { TSerializationRegistry::RegisterClass<TSerializableObjec
 
 // The order matters: later routines build on what earlier ones have registered.
 constexpr TStartUp::TRoutine Routines[] = {
-    TMainThread::Enter,
-    EnsureApplication,
-    RegisterBasics,
-    RegisterVariables,
-    RegisterVariableLookup,
+    TMainThread::Enter,     EnsureApplication, RegisterBasics,    RegisterVariables,
+    RegisterVariableLookup, RegisterActions,   RegisterScripting, RegisterCoreActions,
 };
 
 TStartUp StartUp(Routines);
