@@ -48,6 +48,55 @@ void TKQAction::Describe(TClass<TKQAction, TSerializableObject>& c) {
   c.Property("Errors", &TKQAction::GetErrors);
   c.Property("TimedOut", &TKQAction::GetTimedOut);
   c.Property("RetryCount", &TKQAction::GetRetryCount);
+
+  // For scripts only.
+  c.Method("SendLogMessage", &TKQAction::SendMessage).Parameters({"Text", "StatusTag"}).Optional(1);
+  c.Method("LogInfo", &TKQAction::LogInfo).Parameters({"Text"});
+  c.Method("LogSuccess", &TKQAction::LogSuccess).Parameters({"Text"});
+  c.Method("LogWarning", &TKQAction::LogWarning).Parameters({"Text"});
+  c.Method("LogError", &TKQAction::LogError).Parameters({"Text"});
+  c.Method("LogDebug", &TKQAction::LogDebug).Parameters({"Text"});
+  c.Method("Echo", &TKQAction::LogInfo).Parameters({"Text"});
+  c.Method("StartMessageGroup", &TKQAction::StartMessageGroup).Parameters({"Name", "GroupType", "StatusTag"});
+  c.Method("EndMessageGroup", static_cast<void (TKQAction::*)()>(&TKQAction::EndMessageGroup));
+  c.Method("IsInMessageGroup", &TKQAction::IsInMessageGroup);
+  c.Method("SendProgress", &TKQAction::SendProgress).Parameters({"Text", "Percent"});
+  c.Method("SendIntegerMetric", &TKQAction::SendMetricInt)
+      .Parameters({"Category", "Name", "Value", "Singleton"});
+  c.Method("SendStringMetric", &TKQAction::SendMetricString)
+      .Parameters({"Category", "Name", "Value", "Singleton"});
+  c.Method("SetLogTitle", &TKQAction::SetLogTitle).Parameters({"Title"});
+  c.Method("Sleep", &TKQAction::SleepFromScript).Parameters({"Milliseconds"});
+
+  c.Method("ExpandExpression", &TKQAction::ExpandExpressionFromScript)
+      .Parameters({"Text", "RaiseExceptions"})
+      .Optional(1);
+  c.Method("SafeExpandExpression", &TKQAction::SafeExpandExpression).Parameters({"Text", "RaiseExceptions"});
+  c.Method("ExpandExpressionDefaults", &TKQAction::ExpandExpressionDefaults)
+      .Parameters({"Text", "RaiseExceptions"});
+  c.Method("GetVariableValue", &TKQAction::GetVariableValue).Parameters({"Name"});
+  c.Method("GetVariableAsString", &TKQAction::GetVariableAsString).Parameters({"Name"});
+  c.Method("GetVariableType", &TKQAction::GetVariableType).Parameters({"Name"});
+  c.Method("GetVariableDefaultValue", &TKQAction::GetVariableDefaultValue).Parameters({"Name"});
+  c.Method("SetVariableDefaultValue", &TKQAction::SetVariableDefaultValue).Parameters({"Name", "Value"});
+  c.Method("SetVariable", &TKQAction::SetVariable).Parameters({"Name", "Value"});
+  c.Method("EncryptString", &TKQAction::EncryptString).Parameters({"Value", "Key"}).Optional(1);
+  c.Method("DecryptString", &TKQAction::DecryptString).Parameters({"Value", "Key"}).Optional(1);
+
+  c.Method("Parent", &TKQAction::GetParent);
+  c.Method("ChildActions", &TKQAction::GetChildAction).Parameters({"Index"});
+  c.Method("GetActionByOriginalID", &TKQAction::GetActionByOriginalID).Parameters({"ID"});
+  c.Method("GetScriptByName", &TKQAction::GetScriptFromScript).Parameters({"Name"});
+}
+
+void TKQAction::SleepFromScript(int milliseconds) { Wait(std::chrono::milliseconds(milliseconds)); }
+
+QString TKQAction::ExpandExpressionFromScript(const QString& value, const TVariant& raiseExceptions) {
+  return ExpandExpression(value, raiseExceptions.IsEmptyOrNull() || raiseExceptions.ToBoolean());
+}
+
+std::shared_ptr<TBuildScript> TKQAction::GetScriptFromScript(const QString& name) {
+  return GetScriptByName(name);
 }
 
 TKQAction::TKQAction() = default;

@@ -300,6 +300,7 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
   void ClearScripts() { FScripts.clear(); }
 
   void SetCanTerminate(bool canTerminate);
+  const std::shared_ptr<TKQAction>& GetInjectedAction() const { return FInjectedAction; }
 
   void RegisterDynamicProperty(const QString& name);
   void UnRegisterDynamicProperty(const QString& name);
@@ -317,6 +318,11 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
   bool IsDescriptionStored() const;
   bool IsActionLogTitleStored() const;
   void IgnoreText(const QString&) {}
+
+  // What scripts call in another form.
+  void SleepFromScript(int milliseconds);
+  QString ExpandExpressionFromScript(const QString& value, const TVariant& raiseExceptions);
+  std::shared_ptr<TBuildScript> GetScriptFromScript(const QString& name);
 
   static std::shared_ptr<TBuildScript> NewScript(const QString& name);
   void AddChildScript(const std::shared_ptr<TBuildScript>& script);

@@ -22,14 +22,11 @@ class TKQBaseIterator : public TKQAction, public IKQActionNeedsRuntimeReset, pub
   int GetIterationCount() const { return FLoop.IterationCount; }
   void SetIterationCount(int count);
 
-  void ExitLoop() override;
+  void ExitLoop() override { FLoop.ExitCalled = true; }
   bool IsLoopAction() const override { return true; }
   void Reset() override;
 
   QString GetStatusText() const override;
-  void ResetBuildStatus() override;
-  std::shared_ptr<TKQAction> GetNextAction(const std::shared_ptr<IKQActionContext>& context,
-                                           TKQAction& action) override;
   void GetHiddenProperties(TStringList& properties) const override;
   void GetPropertyAlias(TStringList& aliases) const override;
   void GetPropertyHelp(TStringList& help) const override;
@@ -49,16 +46,23 @@ class TKQBaseIterator : public TKQAction, public IKQActionNeedsRuntimeReset, pub
   bool GetExitLoopCalled() const { return FLoop.ExitCalled; }
 
   bool FVariableNotCompulsory = false;
-  bool FFailIfNoIterations = false;
 
  private:
+  // What a run of the loop does, in this order. A retry goes on with the step that has failed.
+  enum class TStep { EventAfterIteration, Advance, NextValue, CleanUp, EventBeforeIteration };
+
+  bool ExecuteSteps();
+  bool Attempt(const QString& frame, const std::function<void()>& work);
   void InitialiseIterator();
-  void DoIteratorTail();
+  void GoToNextIteration();
   void SetVariableToCurrentValue();
-  void ShowInInjectedAction() const;
+  void ShowInInjectedAction();
 
   QString FKQVariable;
+  bool FFailIfNoIterations = false;
   TLoopState FLoop;
+  TStep FStep = TStep::EventAfterIteration;
+  bool FHasFailed = false;
 };
 
 }  // namespace Tarvo

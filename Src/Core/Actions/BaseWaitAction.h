@@ -27,6 +27,8 @@ class TBaseWaitAction : public TKQAction {
   virtual bool ExecuteWaitFunction() = 0;  // whether the condition holds
   virtual void FinalizeWaitFunction() {}   // whenever the initialisation succeeded
 
+  static QString DescribeElapsedTime(std::chrono::seconds time);  // "2 minutes"
+
   bool Execute() override;
   void GetNextActionSource(TKQNextActionSourceState state, TKQNextAction& next) override;
   void AddActionScripts(TStringList& names) const override;
@@ -35,6 +37,14 @@ class TBaseWaitAction : public TKQAction {
   quint32 FTimeout = 90, FPollInterval = 2;  // in seconds
 
  private:
+  bool Attempt(const QString& frame, const std::function<void()>& work);
+  std::chrono::seconds GetElapsedTime() const;
+  bool WaitAndReport();
+  bool WaitForCondition();
+  bool HandleTimeOut();
+  bool CallOnSucceeded();
+
+  std::chrono::steady_clock::time_point FStartTime;
   bool FTimedOut = false;
 };
 

@@ -15,27 +15,27 @@ class EIteratorException : public EException {
 struct TLoopState {
   bool Initialised = false;  // since its first run, until it is reset
   bool ExitCalled = false;   // by an Exit Loop action, or since there is no further item
-  bool Finished = false;     // it was left; entered again, it begins with its children reset
+  bool Finished = false;     // it was left: entered again, it begins anew, as do the loops in it
   int CurrentIteration = 0;  // from 1
   int IterationCount = 0;
   bool CountKnown = false;
-  QString PendingError;  // of the event before an iteration, for the next run of the loop
+  bool IsBegun = false;  // the event before the current iteration has run
+  QString PendingError;  // of that event, for the next run of the loop
 
-  void Reset();
+  void Reset();  // keeps the numbers, for the status text
 };
 
 // Where the run goes from a loop, before or after its children. Before them it runs the event for the next
-// iteration.
+// iteration, if that has not run yet.
 void ChooseNextInLoop(TKQAction& loop, TLoopState& state, bool noMoreIterations,
                       TKQNextActionSourceState source, TKQNextAction& next);
 
-// Instead of "Completed".
-QString GetIteratorStatusText(const TLoopState& state, bool noMoreIterations);
+// The status text of a loop, for the inherited one.
+QString GetIteratorStatusText(const QString& inherited, const TLoopState& state, bool noMoreIterations);
 
 // The events of loops, as scripts. They raise when the script fails.
 void AddIteratorScripts(TStringList& names);
-bool InitialiseIteratorScriptParams(const TBuildScript& script,
-                                    TScriptParams& params);  // False: no loop event
+void InitialiseIteratorScriptParams(const TBuildScript& script, TScriptParams& params);
 void CallOnFirstRunScriptEvent(TKQAction& loop);
 void CallOnAfterInitialisationEvent(TKQAction& loop, int iterationCount);
 void CallOnBeforeEachIterationScript(TKQAction& loop, int iteration);

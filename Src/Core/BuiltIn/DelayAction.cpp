@@ -9,7 +9,7 @@ namespace Tarvo {
 
 void TKQDelayAction::Describe(TClass<TKQDelayAction, TKQAction>& c) {
   c.StoredAs("action.delay").Title("Delay");
-  c.Property("Delay", &TKQDelayAction::FDelay).Default(1000);
+  c.Property("Delay", &TKQDelayAction::FDelay);
 }
 
 QString TKQDelayAction::GetFormattedDescription() const {
