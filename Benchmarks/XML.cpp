@@ -74,7 +74,7 @@ BENCHMARK(Build)->Arg(50000)->Unit(benchmark::kMillisecond);
 BENCHMARK(Save)->Arg(50000)->Unit(benchmark::kMillisecond);
 BENCHMARK(Load)->Arg(5000)->Arg(50000)->Unit(benchmark::kMillisecond);
 BENCHMARK(ReadEveryText)->Arg(50000)->Unit(benchmark::kMillisecond);
-BENCHMARK(ParseWithLibraryAlone)->Arg(50000)->Unit(benchmark::kMillisecond);
+BENCHMARK(ParseWithLibraryAlone)->Arg(5000)->Arg(50000)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace Tarvo
