@@ -35,14 +35,15 @@ bool IInputReader::ReadMore() {
   const qsizetype needed = FSaved ? FSaved->Position : NextPosition();
   const qsizetype dropped = std::max<qsizetype>(0, needed - FTextPosition - 1);
   const qsizetype next = FNext - Begin() - dropped;
+  FText.remove(0, dropped);
+  FText += block;
   FTextPosition += dropped;
-  SetText(FText.mid(dropped) + block, next);
+  SetNext(next);
   return true;
 }
 
-void IInputReader::SetText(const QString& text, qsizetype next) {
-  FText = text;
-  FNext = Begin() + next;
+void IInputReader::SetNext(qsizetype index) {
+  FNext = Begin() + index;
   FEnd = Begin() + FText.size();
 }
 

@@ -62,7 +62,7 @@ class IInputReader {
   void ClearSavedPosition() { FSaved.reset(); }
 
  protected:
-  explicit IInputReader(const QString& text) { SetText(text, 0); }
+  explicit IInputReader(const QString& text) : FText(text) { SetNext(0); }
 
   virtual QString ReadBlock() { return {}; }  // what follows the text so far; empty at the end
   bool ReadMore();
@@ -75,7 +75,7 @@ class IInputReader {
 
   const char16_t* Begin() const { return reinterpret_cast<const char16_t*>(FText.constData()); }
   qsizetype NextPosition() const { return FTextPosition + (FNext - Begin()); }
-  void SetText(const QString& text, qsizetype next);
+  void SetNext(qsizetype index);
   void EndLine(char16_t lineBreak);
 
   QString FText;                // the part of the input at hand

@@ -15,29 +15,27 @@ namespace {
 
 // Refuses what begins like a number that JSON does not have.
 void CheckJSONNumber(const TYAMLToken& token) {
-  const QString& text = token.Value;
-  const auto isDigitAt = [&](qsizetype i) { return i < text.size() && IsDigit(text[i].unicode()); };
-  const auto isSignAt = [&](qsizetype i) { return i < text.size() && (text[i] == u'+' || text[i] == u'-'); };
-  const auto skipDigits = [&](qsizetype i) {
-    while (isDigitAt(i)) ++i;
+  const QStringView text = token.Value;
+  const auto at = [&](qsizetype i) { return i < text.size() ? text[i].unicode() : u'\0'; };
+  const auto behindSign = [&](qsizetype i) { return at(i) == u'+' || at(i) == u'-' ? i + 1 : i; };
+  const auto behindDigits = [&](qsizetype i) {
+    while (IsDigit(at(i))) ++i;
     return i;
   };
 
-  const qsizetype begin = isSignAt(0) ? 1 : 0;
-  if (text.mid(begin, 1) == u"." && isDigitAt(begin + 1))
+  const qsizetype begin = behindSign(0);
+  if (at(begin) == u'.' && IsDigit(at(begin + 1)))
     Fail(token, begin, u"Decimal numbers must have a leading digit before the dot in JSON"_s);
-  if (!isDigitAt(begin)) return;
-  qsizetype end = skipDigits(begin);
-  const bool isDate = end - begin == 4 && text.mid(end, 1) == u"-";
-  if (text[begin] == u'0' && end > begin + 1 && !isDate)
+  qsizetype end = behindDigits(begin);
+  if (end == begin) return;
+  const bool isDate = end - begin == 4 && at(end) == u'-';
+  if (at(begin) == u'0' && end > begin + 1 && !isDate)
     Fail(token, begin + 1, u"Numbers with leading zeros are not valid in JSON"_s);
-  if (text.mid(end, 1) == u".") end = skipDigits(end + 1);
-  if (text.mid(end, 1) == u"e" || text.mid(end, 1) == u"E") {
-    const qsizetype digits = isSignAt(end + 1) ? end + 2 : end + 1;
-    if (!isDigitAt(digits))
-      Fail(token, digits,
-           u"Invalid number format in JSON: exponent must have at least one digit after e/E"_s);
-  }
+  if (at(end) == u'.') end = behindDigits(end + 1);
+  if (at(end) != u'e' && at(end) != u'E') return;
+  end = behindSign(end + 1);
+  if (!IsDigit(at(end)))
+    Fail(token, end, u"Invalid number format in JSON: exponent must have at least one digit after e/E"_s);
 }
 
 bool IsSuspicious(char16_t c) {
