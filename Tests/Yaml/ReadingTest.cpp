@@ -1,9 +1,11 @@
 // What documents are read as, and what is refused.
+#include <QBuffer>
 #include <QTemporaryDir>
 
 #include "Support.h"
 #include "Utils/Enums.h"
 #include "Utils/ReplaceFile.h"
+#include "Yaml/InputReader.h"
 #include "Yaml/YAML.h"
 
 namespace Tarvo::Yaml {
@@ -30,6 +32,39 @@ TYAMLParserOptions JSONMode() {
 void ExpectErrors(std::initializer_list<TCase> cases, const TYAMLParserOptions& options = {}) {
   for (const auto& [text, expected] : cases)
     EXPECT_EQ(MessageOf([&] { TYAML::LoadFromString(text, options); }), expected) << text.toStdString();
+}
+
+void ExpectPlaces(IInputReader& reader) {  // of the text "a CR LF b CR c"
+  EXPECT_EQ(reader.Peek(0), u'a');
+  EXPECT_EQ(reader.Skip(3), u'\n');
+  EXPECT_EQ(reader.Previous(), u'\n');
+  reader.SavePosition();
+  reader.Skip(2);
+  EXPECT_EQ(reader.Current(), u'c');
+  EXPECT_EQ(reader.Position(), 6);
+  EXPECT_EQ(reader.Line(), 3);
+  EXPECT_EQ(reader.Column(), 1);
+  EXPECT_EQ(reader.Peek(), u'\0');
+  reader.Read();
+  EXPECT_TRUE(reader.IsAtEnd());
+  reader.RestorePosition();
+  EXPECT_EQ(reader.Current(), u'b');
+  EXPECT_EQ(reader.Line(), 2);
+  EXPECT_EQ(MessageOf([&] { reader.RestorePosition(); }), u"No saved position"_s);
+  EXPECT_EQ(MessageOf([&] { reader.Skip(-1); }), u"Input reader cannot read backwards"_s);
+}
+
+TEST(YamlReaders, KnowTheirPlace) {
+  TStringInputReader text(u"a\r\nb\rc"_s);
+  ExpectPlaces(text);
+  QBuffer buffer;
+  buffer.setData("a\r\nb\rc");
+  buffer.open(QIODevice::ReadOnly);
+  TStreamInputReader stream(buffer);
+  ExpectPlaces(stream);
+  stream.SavePosition();
+  EXPECT_EQ(MessageOf([&] { stream.SavePosition(); }), u"Nested save detected - not supported"_s);
+  EXPECT_EQ(TStringInputReader(QString()).Line(), -1);
 }
 
 TEST(YamlReading, KeepsPlainTextsWhole) {
@@ -155,6 +190,7 @@ TEST(YamlReading, RefusesWhatItWouldLose) {
        {u"a: *b"_s, u"Undefined alias \"b\" at line 1, column 4"_s},
        {u"- &a 1\n- &a 2"_s, u"Anchor \"a\" already defined at line 2, column 7"_s},
        {u"!!set x"_s, u"Cannot apply !!set tag to scalar value at line 1, column 8"_s},
+       {u"!!str [x]"_s, u"Expected scalar value at line 1, column 10"_s},
        {u"!!int x"_s, u"Unexpected parsing error at line 1, column 7"_s},
        {u"? \n  a\n: b"_s,
         u"complex keys in non flow format are not currently supported at line 2, column 3"_s},
@@ -197,6 +233,11 @@ TEST(YamlReading, RefusesInJSONModeWhatJSONDoesNotHave) {
   const QString valid = u"{\"a\"\r\n:\t[1.5e+3, -0, null,\n\t\ttrue], \"b\" :\"\\u00e9\\/\"}"_s;
   EXPECT_EQ(ToJSON(*TYAML::LoadFromString(valid, JSONMode())),
             u"{\"a\":[1.5E+3,-0,null,true],\"b\":\"\xE9/\"}"_s);
+}
+
+TEST(YamlReading, CountsTabsTwiceInJSONMode) {
+  const QString text = u"\"a\":\n\t\"b\": 1\n  \"c\": 2"_s;
+  EXPECT_EQ(ToJSON(*TYAML::LoadFromString(text, JSONMode())), u"{\"a\":{\"b\":1,\"c\":2}}"_s);
 }
 
 TEST(YamlReading, LimitsDepth) {

@@ -41,6 +41,9 @@ TEST(YamlValues, TakeTheTypeOfAStandardTag) {
       {u"!!timestamp"_s, u"Invalid timestamp value \"1.5\" for !!timestamp tag"_s}};
   for (const auto& [tag, message] : failures)
     EXPECT_EQ(MessageOf([&] { Make(vtFloat, u"1.5"_s, tag); }), message);
+  EXPECT_EQ(MessageOf([] { TYAMLSequence(nullptr, u"!!timestamp"_s); }),
+            u"Invalid timestamp value \"\" for !!timestamp tag"_s);
+  EXPECT_TRUE(TYAMLSequence(nullptr, u"!!str"_s).IsString());
 }
 
 TEST(YamlValues, KnowTheirParent) {

@@ -182,6 +182,8 @@ TYAMLParser::TValuePtr TYAMLParser::ParseTaggedValue(const TValuePtr& parent, TP
   TValuePtr value = HasValue(place)
                         ? ParseContent(parent, place, tag, FToken.Line == first.Line ? first : FToken)
                         : MakeNull(parent, tag);
+  const bool isLost = !value->IsCollection() && value->GetCount() > 0;  // under "!!str" or "!!null"
+  if (isLost) Fail(u"Expected scalar value"_s);
   if (tag.GetInfo() && SameLetters(tag.GetInfo()->ToString(), u"!!set")) {
     if (!value->IsCollection()) Fail(u"Cannot apply !!set tag to scalar value"_s);
     value = ToSet(*value, tag);

@@ -17,30 +17,40 @@ bool IsOneOf(const QString& text, std::initializer_list<QStringView> words) {
   return std::ranges::any_of(words, [&](QStringView word) { return SameAscii(text, word); });
 }
 
-void CheckBoolean(const QString& text) {
-  if (!IsOneOf(text, {u"true", u"false", u"yes", u"no", u"on", u"off"})) throw EConvertError(text);
+template <class T>
+bool Converts(T (*convert)(const QString&), const QString& text) {
+  try {
+    convert(text);
+    return true;
+  } catch (const EConvertError&) {
+    return false;
+  }
 }
 
-// A standard tag, the type that it gives, and the check of the text, which raises.
+bool IsInteger(const QString& text) { return !text.trimmed().isEmpty() && Converts(ReadInteger, text); }
+bool IsTimestamp(const QString& text) { return Converts(TYAMLDateUtils::ISO8601StrToUTCDateTime, text); }
+bool IsBoolean(const QString& text) {
+  return IsOneOf(text, {u"true", u"false", u"yes", u"no", u"on", u"off"});
+}
+bool IsFloat(const QString& text) {
+  double value = 0;
+  return TryTextToNumber(text, value);
+}
+
+// A tag that decides the type of a value, and which texts it takes.
 struct TStandardTag {
   QStringView Tag;
   TYAMLValueType Type;
   QStringView TypeName;
-  void (*Check)(const QString& text);
+  bool (*Takes)(const QString& text);  // none: any text, and even a collection
 };
 
-const TStandardTag StandardTags[] = {
-    {u"!!str", vtString, u"string", nullptr},
-    {u"!!int", vtInteger, u"integer",
-     [](const QString& text) {
-       if (text.trimmed().isEmpty()) throw EConvertError(text);
-       ReadInteger(text);
-     }},
-    {u"!!float", vtFloat, u"float", [](const QString& text) { TextToNumber(text); }},
-    {u"!!bool", vtBoolean, u"boolean", CheckBoolean},
-    {u"!!timestamp", vtTimestamp, u"timestamp",
-     [](const QString& text) { TYAMLDateUtils::ISO8601StrToUTCDateTime(text); }},
-    {u"!!null", vtNull, u"null", nullptr}};
+const TStandardTag StandardTags[] = {{u"!!str", vtString, {}, nullptr},
+                                     {u"!!int", vtInteger, u"integer", IsInteger},
+                                     {u"!!float", vtFloat, u"float", IsFloat},
+                                     {u"!!bool", vtBoolean, u"boolean", IsBoolean},
+                                     {u"!!timestamp", vtTimestamp, u"timestamp", IsTimestamp},
+                                     {u"!!null", vtNull, {}, nullptr}};
 
 }  // namespace
 
@@ -61,14 +71,9 @@ void TYAMLValue::ConvertToTag() {
   const auto* const standard =
       std::ranges::find_if(StandardTags, [&](const TStandardTag& tag) { return IsTaggedAs(tag.Tag); });
   if (standard == std::end(StandardTags)) return;
-  if (standard->Check) {
-    try {
-      standard->Check(FRawValue);
-    } catch (const EConvertError&) {
-      throw EConvertError(
-          Format(u"Invalid %s value \"%s\" for %s tag", standard->TypeName, FRawValue, standard->Tag));
-    }
-  }
+  if (standard->Takes && (IsCollection() || !standard->Takes(FRawValue)))
+    throw EConvertError(
+        Format(u"Invalid %s value \"%s\" for %s tag", standard->TypeName, FRawValue, standard->Tag));
   FValueType = standard->Type;
   if (IsNull()) FRawValue.clear();
 }

@@ -1,5 +1,6 @@
 #include "Yaml/YAML.h"
 
+#include "Utils/Path.h"
 #include "Utils/Streams.h"
 #include "Yaml/JSONWriter.h"
 #include "Yaml/Parser.h"
@@ -10,7 +11,7 @@ namespace Tarvo::Yaml {
 namespace {
 
 void AdaptToFile(TYAMLParserOptions& options, const QString& fileName) {
-  if (SameLetters(fileName.mid(fileName.lastIndexOf(u'.')), u".json")) options.SetJSONMode(true);
+  if (SameLetters(ExtractFileExt(fileName), u".json")) options.SetJSONMode(true);
 }
 
 // The options for several documents.
