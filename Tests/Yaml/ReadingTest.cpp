@@ -5,7 +5,7 @@
 #include "Support.h"
 #include "Utils/Enums.h"
 #include "Utils/ReplaceFile.h"
-#include "Yaml/InputReader.h"
+#include "Yaml/Reading/InputReader.h"
 #include "Yaml/YAML.h"
 
 namespace Tarvo::Yaml {

@@ -6,7 +6,7 @@
 
 #include "Support.h"
 #include "Utils/ReplaceFile.h"
-#include "Yaml/JSONWriter.h"
+#include "Yaml/Writing/JSONWriter.h"
 #include "Yaml/YAML.h"
 
 namespace Tarvo::Yaml {

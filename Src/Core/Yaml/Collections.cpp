@@ -2,7 +2,7 @@
 
 #include "Utils/Exceptions.h"
 #include "Utils/TypeConversions.h"
-#include "Yaml/Path.h"
+#include "Yaml/Queries/Path.h"
 
 namespace Tarvo::Yaml {
 

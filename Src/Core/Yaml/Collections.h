@@ -27,7 +27,7 @@ class TYAMLCollection : public TYAMLValue, public std::enable_shared_from_this<T
 
   virtual void Clear() = 0;
 
-  // A path query that starts here; see Yaml/Path.h.
+  // A path query that starts here; see Yaml/Queries/Path.h.
   std::shared_ptr<TYAMLSequence> Query(const QString& path);
   bool QuerySingle(const QString& path, std::shared_ptr<TYAMLValue>& value);
 

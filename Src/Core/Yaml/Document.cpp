@@ -1,6 +1,6 @@
 #include "Yaml/Document.h"
 
-#include "Yaml/Path.h"
+#include "Yaml/Queries/Path.h"
 #include "Yaml/YAML.h"
 
 namespace Tarvo::Yaml {

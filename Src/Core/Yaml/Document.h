@@ -65,7 +65,7 @@ class TYAMLDocument {
   std::shared_ptr<TYAMLSequence> AsSequence() const { return FRoot->AsSequence(); }
   std::shared_ptr<TYAMLSet> AsSet() const { return FRoot->AsSet(); }
 
-  // A path query from the root; see Yaml/Path.h.
+  // A path query from the root; see Yaml/Queries/Path.h.
   std::shared_ptr<TYAMLSequence> Query(const QString& path) const;
   bool QuerySingle(const QString& path, std::shared_ptr<TYAMLValue>& value) const;
 

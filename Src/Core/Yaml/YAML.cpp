@@ -2,9 +2,9 @@
 
 #include "Utils/Path.h"
 #include "Utils/Streams.h"
-#include "Yaml/JSONWriter.h"
-#include "Yaml/Parser.h"
-#include "Yaml/YAMLWriter.h"
+#include "Yaml/Reading/Parser.h"
+#include "Yaml/Writing/JSONWriter.h"
+#include "Yaml/Writing/YAMLWriter.h"
 
 namespace Tarvo::Yaml {
 

@@ -1,4 +1,4 @@
-#include "Yaml/OutputWriter.h"
+#include "Yaml/Writing/OutputWriter.h"
 
 #include <utility>
 

@@ -1,4 +1,4 @@
-#include "Yaml/JSONWriter.h"
+#include "Yaml/Writing/JSONWriter.h"
 
 #include "Yaml/Escapes.h"
 

@@ -1,7 +1,7 @@
 // Writes documents as JSON.
 #pragma once
 
-#include "Yaml/Emitter.h"
+#include "Yaml/Writing/Emitter.h"
 
 namespace Tarvo::Yaml {
 

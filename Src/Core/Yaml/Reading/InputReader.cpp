@@ -1,4 +1,4 @@
-#include "Yaml/InputReader.h"
+#include "Yaml/Reading/InputReader.h"
 
 #include "Utils/Exceptions.h"
 #include "Utils/Text.h"

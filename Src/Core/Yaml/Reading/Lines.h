@@ -1,7 +1,7 @@
 // What all readers of texts over several lines have in common.
 #pragma once
 
-#include "Yaml/InputReader.h"
+#include "Yaml/Reading/InputReader.h"
 
 namespace Tarvo::Yaml {
 

@@ -2,8 +2,8 @@
 
 #include "Utils/Text.h"
 #include "Yaml/Escapes.h"
-#include "Yaml/Lines.h"
-#include "Yaml/TextReaders.h"
+#include "Yaml/Reading/Lines.h"
+#include "Yaml/Reading/TextReaders.h"
 
 namespace Tarvo::Yaml {
 

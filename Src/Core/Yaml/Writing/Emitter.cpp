@@ -1,4 +1,4 @@
-#include "Yaml/Emitter.h"
+#include "Yaml/Writing/Emitter.h"
 
 #include "Utils/Exceptions.h"
 #include "Yaml/Limits.h"

@@ -1,4 +1,4 @@
-#include "Yaml/Lines.h"
+#include "Yaml/Reading/Lines.h"
 
 #include "Yaml/Errors.h"
 

@@ -1,10 +1,10 @@
-#include "Yaml/Quoting.h"
+#include "Yaml/Writing/Quoting.h"
 
 #include <algorithm>
 
 #include "Utils/Text.h"
 #include "Yaml/Escapes.h"
-#include "Yaml/PlainScalars.h"
+#include "Yaml/Reading/PlainScalars.h"
 
 namespace Tarvo::Yaml {
 

@@ -3,7 +3,7 @@
 
 #include "Utils/ReplaceFile.h"
 #include "Yaml/Document.h"
-#include "Yaml/OutputWriter.h"
+#include "Yaml/Writing/OutputWriter.h"
 
 namespace Tarvo::Yaml {
 

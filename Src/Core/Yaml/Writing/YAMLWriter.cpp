@@ -1,13 +1,13 @@
-#include "Yaml/YAMLWriter.h"
+#include "Yaml/Writing/YAMLWriter.h"
 
 #include <algorithm>
 
 #include <QDate>
 
-#include "Yaml/BlockScalar.h"
 #include "Yaml/Characters.h"
 #include "Yaml/Limits.h"
-#include "Yaml/Quoting.h"
+#include "Yaml/Writing/BlockScalar.h"
+#include "Yaml/Writing/Quoting.h"
 
 namespace Tarvo::Yaml {
 

@@ -1,10 +1,10 @@
-#include "Yaml/BlockScalar.h"
+#include "Yaml/Writing/BlockScalar.h"
 
 #include <algorithm>
 
 #include "Utils/Text.h"
 #include "Yaml/Characters.h"
-#include "Yaml/Quoting.h"
+#include "Yaml/Writing/Quoting.h"
 
 namespace Tarvo::Yaml {
 

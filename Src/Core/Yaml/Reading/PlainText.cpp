@@ -1,7 +1,7 @@
 #include "Utils/Text.h"
 #include "Yaml/Errors.h"
-#include "Yaml/Lines.h"
-#include "Yaml/TextReaders.h"
+#include "Yaml/Reading/Lines.h"
+#include "Yaml/Reading/TextReaders.h"
 
 namespace Tarvo::Yaml {
 

@@ -1,4 +1,4 @@
-#include "Yaml/PlainScalars.h"
+#include "Yaml/Reading/PlainScalars.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 // The texts that a value may have without quotes.
 #pragma once
 
-#include "Yaml/Lexer.h"
+#include "Yaml/Reading/Lexer.h"
 #include "Yaml/ScalarType.h"
 
 namespace Tarvo::Yaml {

@@ -1,7 +1,7 @@
 // The texts of scalars, in every style.
 #pragma once
 
-#include "Yaml/InputReader.h"
+#include "Yaml/Reading/InputReader.h"
 
 namespace Tarvo::Yaml {
 

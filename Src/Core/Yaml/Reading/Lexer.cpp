@@ -1,4 +1,4 @@
-#include "Yaml/Lexer.h"
+#include "Yaml/Reading/Lexer.h"
 
 #include <utility>
 
@@ -6,8 +6,8 @@
 #include "Utils/Exceptions.h"
 #include "Yaml/Errors.h"
 #include "Yaml/Limits.h"
-#include "Yaml/Lines.h"
-#include "Yaml/TextReaders.h"
+#include "Yaml/Reading/Lines.h"
+#include "Yaml/Reading/TextReaders.h"
 
 namespace Tarvo::Yaml {
 

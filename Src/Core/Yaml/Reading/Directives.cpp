@@ -1,4 +1,4 @@
-#include "Yaml/Directives.h"
+#include "Yaml/Reading/Directives.h"
 
 #include <algorithm>
 

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "Yaml/Document.h"
-#include "Yaml/Lexer.h"
+#include "Yaml/Reading/Lexer.h"
 
 namespace Tarvo::Yaml {
 

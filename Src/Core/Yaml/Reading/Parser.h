@@ -4,10 +4,10 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "Yaml/Directives.h"
 #include "Yaml/Document.h"
-#include "Yaml/Lexer.h"
 #include "Yaml/Options.h"
+#include "Yaml/Reading/Directives.h"
+#include "Yaml/Reading/Lexer.h"
 
 namespace Tarvo::Yaml {
 

@@ -1,11 +1,11 @@
-#include "Yaml/Parser.h"
+#include "Yaml/Reading/Parser.h"
 
 #include <algorithm>
 #include <utility>
 
 #include "Yaml/Errors.h"
 #include "Yaml/Limits.h"
-#include "Yaml/PlainScalars.h"
+#include "Yaml/Reading/PlainScalars.h"
 
 namespace Tarvo::Yaml {
 

@@ -5,7 +5,7 @@
 
 #include <QString>
 
-#include "Yaml/InputReader.h"
+#include "Yaml/Reading/InputReader.h"
 
 namespace Tarvo::Yaml {
 

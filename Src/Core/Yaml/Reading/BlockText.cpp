@@ -1,8 +1,8 @@
 #include <limits>
 
 #include "Utils/Text.h"
-#include "Yaml/Lines.h"
-#include "Yaml/TextReaders.h"
+#include "Yaml/Reading/Lines.h"
+#include "Yaml/Reading/TextReaders.h"
 
 namespace Tarvo::Yaml {
 

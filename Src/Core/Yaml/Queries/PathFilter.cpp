@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "Utils/Exceptions.h"
-#include "Yaml/PathOperators.h"
+#include "Yaml/Queries/PathOperators.h"
 
 namespace Tarvo::Yaml {
 

@@ -4,9 +4,9 @@
 
 #include "Utils/TypeConversions.h"
 #include "Yaml/Errors.h"
-#include "Yaml/InputReader.h"
 #include "Yaml/Limits.h"
-#include "Yaml/PathOperators.h"
+#include "Yaml/Queries/PathOperators.h"
+#include "Yaml/Reading/InputReader.h"
 
 namespace Tarvo::Yaml {
 

@@ -1,6 +1,6 @@
-#include "Yaml/Path.h"
+#include "Yaml/Queries/Path.h"
 
-#include "Yaml/PathOperators.h"
+#include "Yaml/Queries/PathOperators.h"
 
 namespace Tarvo::Yaml {
 
