@@ -32,14 +32,16 @@ class TPathWalk {
           if (value->IsSequence() && index < value->GetCount()) Visit(value->GetNodes(index), position + 1);
         break;
       case TOperatorType::Wildcard:
-        for (const TValuePtr& child : Children(*value)) Visit(child, position + 1);
+        ForEachChild(*value, [&](const TValuePtr& child) { Visit(child, position + 1); });
         break;
       case TOperatorType::Slice:
         if (value->IsSequence()) VisitSlice(*value, step, position);
         break;
       case TOperatorType::Filter:
-        for (const TValuePtr& child : Children(*value))
-          if (Matches(step.FilterExpression, child, FRoot)) Visit(child, position + 1);
+        ForEachChild(*value, [&](const TValuePtr& child) {
+          const bool isWanted = !FIsSingle || FMatches.empty();
+          if (isWanted && Matches(step.FilterExpression, child, FRoot)) Visit(child, position + 1);
+        });
         break;
       case TOperatorType::RecursiveDescent:
         VisitDescendants(*value, position);
@@ -50,13 +52,12 @@ class TPathWalk {
   std::vector<TValuePtr> TakeMatches() { return std::move(FMatches); }
 
  private:
-  static std::vector<TValuePtr> Children(const TYAMLValue& value) {
-    if (value.IsSequence()) return static_cast<const TYAMLSequence&>(value).GetItems();
-    std::vector<TValuePtr> children;
+  // The items of a sequence or the values of a mapping.
+  static void ForEachChild(const TYAMLValue& value, const auto& visit) {
+    if (value.IsSequence())
+      for (const TValuePtr& item : static_cast<const TYAMLSequence&>(value).GetItems()) visit(item);
     if (value.IsMapping())
-      for (const auto& pair : static_cast<const TYAMLMapping&>(value).GetPairs())
-        children.push_back(pair.Value);
-    return children;
+      for (const auto& pair : static_cast<const TYAMLMapping&>(value).GetPairs()) visit(pair.Value);
   }
 
   // A stop of -1 means the end, and another negative one counts from the end only when the start does, too.
@@ -75,9 +76,7 @@ class TPathWalk {
 
   // Looks for the name that follows in every mapping below, but not inside a value that it has found.
   void VisitDescendants(const TYAMLValue& value, size_t position) {
-    if (value.IsSequence())
-      for (const TValuePtr& item : Children(value)) Visit(item, position);
-    if (!value.IsMapping()) return;
+    if (!value.IsMapping()) return ForEachChild(value, [&](const TValuePtr& item) { Visit(item, position); });
     const TPathOperator& next = FPath[position + 1];
     for (const auto& [key, child] : static_cast<const TYAMLMapping&>(value).GetPairs()) {
       const bool isFound = next.OperatorType == TOperatorType::ChildName && next.Name == key;

@@ -1,4 +1,5 @@
 #include <limits>
+#include <utility>
 
 #include "Utils/Text.h"
 #include "Yaml/Reading/Lines.h"
@@ -43,39 +44,44 @@ void AppendLineBreaks(QString& text, int count) {
   for (int i = 0; i < count; ++i) text += LineBreak;
 }
 
+// Moves over empty lines, which it counts, to the text of the next line. Without one it stays at the
+// beginning of the line that follows the scalar. The first text decides about the indentation when it is
+// unknown (-1).
+bool FindLine(IInputReader& reader, int parentIndent, int& indent, int& breaks) {
+  for (; !reader.IsAtEnd(); ++breaks) {
+    reader.SavePosition();
+    const int blanks = SkipSpaces(reader, indent < 0 ? std::numeric_limits<int>::max() : indent);
+    if (!IsLineBreak(reader.Current())) {
+      if (indent < 0) indent = std::max(blanks, parentIndent + 1);
+      const bool isFound = blanks >= indent && !reader.IsAtEnd() && !IsAtDocumentMark(reader);
+      if (!isFound) reader.RestorePosition();
+      reader.ClearSavedPosition();
+      return isFound;
+    }
+    reader.ClearSavedPosition();
+    ReadLineBreak(reader);
+  }
+  return false;
+}
+
 }  // namespace
 
 QString ReadBlockText(IInputReader& reader, int parentIndent) {
   const THeader header = ReadHeader(reader);
   int indent = header.Indent > 0 ? std::max(parentIndent, 0) + header.Indent : -1;
-  QString text;
   int breaks = 0;  // since the last line of text
   bool hasText = false, isIndented = false;
-  while (!reader.IsAtEnd()) {
-    reader.SavePosition();
-    const int blanks = SkipSpaces(reader, indent < 0 ? std::numeric_limits<int>::max() : indent);
-    if (IsLineBreak(reader.Current())) {
-      reader.ClearSavedPosition();
-      ReadLineBreak(reader);
-      ++breaks;
-      continue;
-    }
-    if (indent < 0) indent = std::max(blanks, parentIndent + 1);
-    if (blanks < indent || reader.IsAtEnd() || IsAtDocumentMark(reader)) {
-      reader.RestorePosition();
-      break;
-    }
-    reader.ClearSavedPosition();
-
+  QString text;
+  while (FindLine(reader, parentIndent, indent, breaks)) {
     // Lines that begin with further blanks are never folded.
     const bool wasIndented = std::exchange(isIndented, IsBlank(reader.Current()));
     if (header.IsFolded && hasText && !isIndented && !wasIndented)
       AppendFolded(text, breaks, LineBreak);
     else
       AppendLineBreaks(text, breaks);
-    hasText = true;
     reader.ReadUntil(IsLineBreak, text);
     ReadLineBreak(reader);
+    hasText = true;
     breaks = 1;  // also when the input ends without one
   }
   if (header.Chomping == u'+') AppendLineBreaks(text, breaks);

@@ -12,7 +12,7 @@ namespace Tarvo::Yaml {
 enum class TYAMLTokenKind {
   EndOfInput,
   Value,         // text without quotes
-  QuotedString,  //
+  QuotedString,  // text in quotes
   Literal,       // text behind "|"
   Folded,        // text behind ">"
   SequenceItem,  // "-"
