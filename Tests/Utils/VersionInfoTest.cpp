@@ -15,6 +15,7 @@ using testing::ElementsAre;
 
 class TMessages : public IKQActionInternal {
  public:
+  QString SafeExpandExpression(const QString& value, bool) const override { return value; }
   bool TryExpandExpression(const QString&, const QString&, QString&, bool) override { return false; }
   void SendMessage(const QString& text, TStatusTag tag) override {
     Texts.push_back(EnumName(tag) + u' ' + text);

@@ -241,7 +241,8 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
   TVariableType GetVariableType(const QString& name) const;
   virtual void SetVariable(const QString& name, const TVariant& value);
   QString ExpandExpression(const QString& value, bool raiseExceptions) const;
-  QString SafeExpandExpression(const QString& value, bool raiseExceptions) const;  // without passwords
+  QString SafeExpandExpression(const QString& value,
+                               bool raiseExceptions) const override;  // without passwords
   QString ExpandExpressionDefaults(const QString& value, bool raiseExceptions) const;
   bool TryExpandExpression(const QString& propertyName, const QString& value, QString& result,
                            bool failIfBlank) override;

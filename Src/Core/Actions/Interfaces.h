@@ -27,6 +27,7 @@ class IKQActionInternal {
   // the action, which calls the value by its property name.
   virtual bool TryExpandExpression(const QString& propertyName, const QString& value, QString& result,
                                    bool failIfBlank) = 0;
+  virtual QString SafeExpandExpression(const QString& value, bool raiseExceptions) const = 0;  // no passwords
   virtual void SendMessage(const QString& text, TStatusTag tag) = 0;
   virtual bool IsStopSignalled() const = 0;
   virtual TVariant GetVariableValue(const QString& name) const = 0;  // Empty when there is none

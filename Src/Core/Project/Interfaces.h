@@ -8,6 +8,7 @@
 namespace Tarvo {
 
 enum class TCryptoAlgorithm;
+class TKQProjectObjectList;
 class TVariableNamespace;
 
 // An action list, one of a project's children: a named tree of actions with parameters and dependencies.
@@ -42,6 +43,9 @@ class IKQProject : public TSerializableObject {
   virtual QString GetEditPassword() const = 0;              // empty when there is none
   virtual TCryptoAlgorithm GetCryptoAlgorithm() const = 0;  // of all values that the project stores encrypted
   virtual std::shared_ptr<TVariableNamespace> GetVariables() const = 0;
+  // File sets, property sets and other named objects. A proxy has a list of its own, which falls back on the
+  // project's.
+  virtual std::shared_ptr<TKQProjectObjectList> GetProjectObjectList() const { return nullptr; }
   virtual void RemoveActionList(const ITarget& list) = 0;
   virtual std::shared_ptr<IKQProjectInfo> GetProjectInfo() const {
     return nullptr;

@@ -65,4 +65,9 @@ QString TExpressionExpander::ExpandExpressionWithOptions(const TExpressionExpand
   return Expand(project, variableNamespace, value, raiseExceptions, {.Options = options});
 }
 
+QString TExpressionExpander::MaskPasswords(IKQProject* project, TVariableNamespace& variableNamespace,
+                                           QString text) {
+  return Tarvo::MaskPasswords(std::move(text), variableNamespace, project);
+}
+
 }  // namespace Tarvo

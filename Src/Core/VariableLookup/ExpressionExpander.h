@@ -21,6 +21,8 @@ class TExpressionExpander {
   // For people to read: no password that can be seen from the namespace is left in the text.
   static QString SafeExpandExpression(IKQProject* project, TVariableNamespace* variableNamespace,
                                       const QString& value, bool raiseExceptions);
+  // A text that was made in another way, likewise without passwords.
+  static QString MaskPasswords(IKQProject* project, TVariableNamespace& variableNamespace, QString text);
   static QString ExpandExpressionWithOptions(const TExpressionExpanderOptions& options, IKQProject* project,
                                              TVariableNamespace* variableNamespace, const QString& value,
                                              bool raiseExceptions);
