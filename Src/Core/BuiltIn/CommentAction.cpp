@@ -11,7 +11,9 @@ void TCustomCommentAction::GetHiddenProperties(TStringList& properties) const {
 
 void TCommentAction::Describe(TClass<TCommentAction, TCustomCommentAction>& c) {
   c.StoredAs("action.comment").Title("Comment");
-  c.Property("ActionTextColor", &TCommentAction::FActionTextColor).Default(0x808000).Forced();
+  c.Property("ActionTextColor", &TCommentAction::GetActionTextColor, &TCommentAction::SetActionTextColor)
+      .Default(0x808000)
+      .Forced();
 }
 
 }  // namespace Tarvo
