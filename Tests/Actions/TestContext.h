@@ -9,7 +9,7 @@
 
 namespace Tarvo {
 
-// Writes down what the action sends, each as one line, and lets a function stand for its scripts.
+// Writes down what the actions send, each as one line, and lets a function stand for their scripts.
 class TTestContext : public IKQActionContext {
  public:
   std::vector<QString> GetLog() const { return FLog.Get(); }
@@ -62,6 +62,21 @@ class TTestContext : public IKQActionContext {
   TGuarded<std::vector<QString>> FLog, FProgress;
 };
 
+// An action that does what a test says.
+class TTestAction : public TKQAction {
+ public:
+  std::function<bool(TTestAction& action)> OnExecute = [](TTestAction&) { return true; };
+  std::function<void(TKQNextActionSourceState state, TKQNextAction& next)> OnNextAction;
+
+  using TKQAction::SetCanTerminate;
+
+ protected:
+  bool Execute() override { return OnExecute(*this); }
+  void GetNextActionSource(TKQNextActionSourceState state, TKQNextAction& next) override {
+    if (OnNextAction) OnNextAction(state, next);
+  }
+};
+
 // An action list with variables, and a context to run its actions in.
 class TTestList {
  public:
@@ -78,6 +93,19 @@ class TTestList {
     const bool result = action.DoExecute();
     action.EndAction();
     return result;
+  }
+
+  // All of them, from the first one on. False after a failure, which ends the list.
+  bool RunAll() {
+    for (auto action = Root->GetFirstExecutableChildAction(); action;) {
+      action->StartAction(Context);
+      const bool result = action->DoExecute() || action->GetIgnoreFailure();
+      const auto next = result ? action->GetNextAction(Context, *action) : nullptr;
+      action->EndAction();
+      if (!result) return false;
+      action = next;
+    }
+    return true;
   }
 
   const std::shared_ptr<TVariableNamespace> Variables = New<TVariableNamespace>();

@@ -69,7 +69,7 @@ QString GetIteratorStatusText(const QString& inherited, const TLoopState& state,
   if (!inherited.startsWith(u"Completed")) return inherited;
   const QString current = QString::number(state.CurrentIteration),
                 count = QString::number(state.IterationCount);
-  if (noMoreIterations || !state.Initialised)
+  if (noMoreIterations || state.Finished || !state.Initialised)
     return u"Completed x "_s + (state.CurrentIteration < state.IterationCount ? current : count);
   const QString text = u"Iteration "_s + current + (state.CountKnown ? u" of "_s + count : QString());
   return text.size() <= maxLength ? text : current + (state.CountKnown ? u'/' + count : QString());

@@ -2,12 +2,37 @@
 
 #include <algorithm>
 
+#include <QFile>
+#include <QtEndian>
+
+#include "Utils/Constants.h"
+
 namespace Tarvo {
 
 namespace {
 
 const QString& KeyOf(const TKQActionTypeData& type) {
   return type.ActionTypeID.isEmpty() ? type.ActionClass->GetName() : type.ActionTypeID;
+}
+
+// What the resources of all loaded modules have under the name.
+QByteArray LoadPicture(const QString& name) {
+  for (const QStringView extension : {u".png", u".bmp"}) {
+    QFile file(Format(u":/Images/%s%s", name, extension));
+    if (file.open(QIODevice::ReadOnly)) return file.readAll();
+  }
+  return {};
+}
+
+// By the head of the file, since only the IDE has what it takes to draw it.
+bool IsIcon(const QByteArray& picture) {
+  constexpr quint32 size = 16;
+  if (picture.size() < 26) return false;
+  const char* const data = picture.constData();
+  if (picture.startsWith("\x89PNG"))
+    return qFromBigEndian<quint32>(data + 16) == size && qFromBigEndian<quint32>(data + 20) == size;
+  return picture.startsWith("BM") && qFromLittleEndian<quint32>(data + 18) == size &&
+         qFromLittleEndian<quint32>(data + 22) == size;
 }
 
 // Calls of a notifier that belong together.
@@ -32,52 +57,67 @@ void TCoreActionService::Notify(F call) const {
   for (const auto& notifier : notifiers) call(*notifier);
 }
 
+TCoreActionService::TCoreActionService() {
+  if (!IsIDE()) return;
+  const auto state = FState.Lock();
+  for (const QString& name : EnumInfo<TCoreImage>().GetValueNames())
+    state->Images.push_back(LoadPicture(name));
+}
+
 // Registration.
 
-void TCoreActionService::RegisterAction(const TClassInfo& info, const QString& category, const QString&,
-                                        const QString& keywords) {
-  Insert(std::make_shared<TKQActionTypeData>(TKQActionTypeData{.ActionClass = &info,
-                                                               .Name = info.GetTitle(),
-                                                               .Category = category,
-                                                               .Package = GetCurrentPackage(),
-                                                               .Keywords = keywords}));
+void TCoreActionService::RegisterAction(const TClassInfo& info, const QString& category,
+                                        const QString& imageName, const QString& keywords) {
+  Insert({.ActionClass = &info,
+          .Name = info.GetTitle(),
+          .Category = category,
+          .Package = GetCurrentPackage(),
+          .Keywords = keywords},
+         IsIDE() ? LoadPicture(imageName) : QByteArray());
 }
 
 void TCoreActionService::RegisterCustomAction(const TCustomActionRegoRec& type) {
   if (type.CustomActionID.isEmpty()) return;
   if (type.SerializeAs.isEmpty())
     throw EException(u"Action ["_s + type.Name + u"] had no serialize as value"_s);
-  const bool isNew =
-      Insert(std::make_shared<TKQActionTypeData>(TKQActionTypeData{.ActionClass = type.ActionClass,
-                                                                   .Name = type.Name,
-                                                                   .Category = type.Category,
-                                                                   .ActionTypeID = type.CustomActionID,
-                                                                   .Package = type.Package,
-                                                                   .Keywords = type.SearchKeyWords}));
+  const bool isNew = Insert({.ActionClass = type.ActionClass,
+                             .Name = type.Name,
+                             .Category = type.Category,
+                             .ActionTypeID = type.CustomActionID,
+                             .Package = type.Package,
+                             .Keywords = type.SearchKeyWords},
+                            type.Bitmap);
   if (isNew) TSerializationRegistry::RegisterClass(*type.ActionClass, type.SerializeAs, true);
 }
 
-bool TCoreActionService::Insert(const TActionType& type) {
+bool TCoreActionService::Insert(TKQActionTypeData type, const QByteArray& picture) {
+  TActionType added;
   {
     const auto state = FState.Lock();
-    if (!state->ByKey.emplace(KeyOf(*type), type).second) return false;
-    state->ByName.insert_or_assign(type->Name, type);
-
-    auto& categories = state->Categories;
-    auto category = std::ranges::find_if(categories, [&type](const TBuildActionCategory& other) {
-      return SameLetters(other.Name, type->Category);
-    });
-    if (category == categories.end())
-      category = categories.insert(
-          std::ranges::lower_bound(categories, type->Category, {}, &TBuildActionCategory::Name),
-          {type->Category, {}});
-    category->Actions.push_back(type);
+    TActionType& known = state->ByKey[KeyOf(type)];
+    if (known) return false;
+    type.ImageIndex = AddImage(*state, picture);
+    known = added = std::make_shared<TKQActionTypeData>(std::move(type));
+    state->Types.push_back(added);
+    state->ByName.insert_or_assign(added->Name, added);
   }
-  Notify([&type](IActionRegistrationNotifier& notifier) {
+  Notify([&added](IActionRegistrationNotifier& notifier) {
     const TNotifierUpdate update(notifier);
-    notifier.ActionRegistered(*type);
+    notifier.ActionRegistered(*added);
   });
   return true;
+}
+
+int TCoreActionService::AddImage(TState& state, const QByteArray& picture) {
+  if (!IsIcon(picture)) return -1;
+  if (state.FreeImages.empty()) {
+    state.Images.push_back(picture);
+    return int(state.Images.size()) - 1;
+  }
+  const int index = state.FreeImages.back();
+  state.FreeImages.pop_back();
+  state.Images[size_t(index)] = picture;
+  return index;
 }
 
 void TCoreActionService::UnregisterCustomAction(const QString& customActionID) {
@@ -90,10 +130,13 @@ void TCoreActionService::UnregisterCustomAction(const QString& customActionID) {
   if (found == state->ByKey.end() || found->second->ActionTypeID.isEmpty()) return;
   const TActionType type = found->second;
   state->ByKey.erase(found);
+  std::erase(state->Types, type);
+  if (type->ImageIndex >= 0) state->FreeImages.push_back(type->ImageIndex);
 
-  // The name then leads to the type that had it before.
-  if (state->ByName[type->Name] == type) state->ByName.erase(type->Name);
-  for (TBuildActionCategory& category : state->Categories) std::erase(category.Actions, type);
+  // The name then leads to the last type that still bears it.
+  state->ByName.erase(type->Name);
+  for (const TActionType& other : state->Types)
+    if (SameLetters(other->Name, type->Name)) state->ByName.insert_or_assign(other->Name, other);
 }
 
 void TCoreActionService::BeginCustomActionUpdate() {
@@ -124,8 +167,18 @@ TActionType TCoreActionService::FindType(const TKQAction& action) const {
 }
 
 std::vector<TBuildActionCategory> TCoreActionService::GetCategories() const {
-  return FState.Lock()->Categories;
+  std::vector<TBuildActionCategory> categories;
+  TNameMap<size_t> indexes;
+  for (const TActionType& type : FState.Lock()->Types) {
+    const auto [index, isNew] = indexes.emplace(type->Category, categories.size());
+    if (isNew) categories.push_back({type->Category, {}});
+    categories[index->second].Actions.push_back(type);
+  }
+  std::ranges::sort(categories, {}, &TBuildActionCategory::Name);
+  return categories;
 }
+
+std::vector<QByteArray> TCoreActionService::GetImageList() const { return FState.Lock()->Images; }
 
 void TCoreActionService::SetCurrentPackage(const QString& name) { FState.Lock()->CurrentPackage = name; }
 QString TCoreActionService::GetCurrentPackage() const { return FState.Lock()->CurrentPackage; }

@@ -20,7 +20,7 @@ struct TKQActionTypeData {
   QString ActionTypeID;  // of a type that an action package defines; its class stands for many
   QString Package;       // that brought it: "Core", a plug-in or an action package
   QString Keywords;      // for searching
-  int ImageIndex = -1;   // in the image list; -1: no picture
+  int ImageIndex = -1;   // in the image list of the registry; -1: no picture
 };
 using TActionType = std::shared_ptr<const TKQActionTypeData>;
 
@@ -33,7 +33,7 @@ struct TBuildActionCategory {
 struct TCustomActionRegoRec {
   QString Name, Category, Package;
   const TClassInfo* ActionClass;
-  QByteArray Bitmap;  // may be empty
+  QByteArray Bitmap;  // of 16 by 16 pixels, or none
   QString CustomActionID;
   QString SerializeAs;  // the name under which projects store it
   QString SearchKeyWords;
@@ -51,6 +51,25 @@ class IActionRegistrationNotifier {
   virtual void EndCustomActionUpdate() = 0;
 };
 
+// The pictures with which the image list begins, for the IDE's trees.
+enum class TCoreImage {
+  BUILD,
+  ACTIONLIST,
+  STATUSRUNNING,
+  STATUSCOMPLETE,
+  STATUSERROR,
+  STATUSERRORIGNORED,
+  STATUSSKIPPED,
+  TEXTNODE,
+  BREAKPOINT,
+  DISABLEDBREAKPOINT,
+  CURRENTBREAKPOINT,
+  WARNING,
+  ProgramOutput,
+  OtherMessages,
+  ExecuteCondition
+};
+
 using TPropertyPageClass = std::shared_ptr<IPropertyPage> (*)();
 using TPropertyEditorClass = std::shared_ptr<IPropertyEditor> (*)();
 
@@ -63,7 +82,10 @@ using TPropertyEditorClass = std::shared_ptr<IPropertyEditor> (*)();
 // Any thread may look something up at any time. Letter case does not matter.
 class TCoreActionService {
  public:
-  // The first registration of a class stays.
+  TCoreActionService();
+
+  // The first registration of a class stays. The picture is a resource of the module, "/Images/NAME.png" or
+  // ".bmp", of 16 by 16 pixels; only the IDE loads it.
   template <std::derived_from<TKQAction> T>
   void RegisterAction(const QString& category, const QString& imageName, const QString& keywords = {}) {
     TSerializationRegistry::RegisterClass<T>();
@@ -81,6 +103,7 @@ class TCoreActionService {
   TActionType FindTypeByKey(const QString& key) const;
   TActionType FindType(const TKQAction& action) const;
   std::vector<TBuildActionCategory> GetCategories() const;  // in the order of their names
+  std::vector<QByteArray> GetImageList() const;             // files of pictures; empty outside the IDE
 
   // The name under which types are registered from now on.
   void SetCurrentPackage(const QString& name);
@@ -98,9 +121,11 @@ class TCoreActionService {
 
  private:
   struct TState {
-    std::vector<TBuildActionCategory> Categories;
+    std::vector<TActionType> Types;  // in the order of their registration
     TNameMap<TActionType> ByName, ByKey;
     QString CurrentPackage = QStringLiteral("Core");
+    std::vector<QByteArray> Images;
+    std::vector<int> FreeImages;
     std::unordered_map<const TClassInfo*, std::vector<TPropertyPageClass>> Pages;
     std::unordered_map<const TClassInfo*, TNameMap<TPropertyEditorClass>> Editors;
     std::vector<std::shared_ptr<IActionRegistrationNotifier>> Notifiers;
@@ -108,7 +133,8 @@ class TCoreActionService {
 
   void RegisterAction(const TClassInfo& info, const QString& category, const QString& imageName,
                       const QString& keywords);
-  bool Insert(const TActionType& type);
+  bool Insert(TKQActionTypeData type, const QByteArray& picture);
+  static int AddImage(TState& state, const QByteArray& picture);
   template <class F>
   void Notify(F call) const;
 

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QString>
+
+namespace Tarvo {
+
+// The texts with which the events of a new user-defined action begin: those that the file
+// DefaultActionScripts.xml in the program's folder has for a language, a base type and an event. It raises
+// when the file cannot be read.
+//
+//   <defaultscripts>
+//     <scripts language="JavaScript">
+//       <action type="StandardAction">
+//         <script name="OnValidate"><![CDATA[return true;]]></script>
+QString GetDefaultActionScript(const QString& language, const QString& actionType, const QString& scriptName);
+
+// What functions return where there is no such file. Each language registers its texts with its engine.
+struct TDefaultScriptTexts {
+  QString True, False, EmptyText;
+  QString IsSuccess;  // whether the parameter iRes is 0
+};
+void RegisterDefaultScriptTexts(const QString& language, const TDefaultScriptTexts& texts);
+
+}  // namespace Tarvo
