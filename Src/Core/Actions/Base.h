@@ -358,7 +358,7 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
 
   std::weak_ptr<TKQAction> FParent;
   std::vector<std::shared_ptr<TKQAction>> FChildActions;
-  mutable int FLastIndex = 0;  // among the children of the parent
+  mutable int FLastIndex = -1;  // where a list of children has had it last; -1: it was in none
   mutable std::vector<std::shared_ptr<TBuildScript>> FScripts;
   std::vector<std::shared_ptr<TKQActionOutputMonitor>> FOutputMonitors;
   std::shared_ptr<TActionBreakPoint> FBreakPoint;

@@ -60,8 +60,10 @@ std::shared_ptr<TKQAction> TKQAction::GetChildAction(int index) const {
   return index >= 0 && index < GetChildActionCount() ? FChildActions[size_t(index)] : nullptr;
 }
 
-// The engine asks for the position of each action that it has run, so each keeps where it was found last.
+// Reading adds one action after another, and the engine asks for the position of each that it has run. So that
+// neither searches the list, each action knows where it was found last.
 int TKQAction::GetChildActionIndexOf(const TKQAction& action) const {
+  if (action.FLastIndex < 0) return -1;
   const auto is = [&action](const auto& child) { return child.get() == &action; };
   const size_t last = size_t(action.FLastIndex);
   if (last < FChildActions.size() && is(FChildActions[last])) return action.FLastIndex;
