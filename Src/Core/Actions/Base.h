@@ -67,6 +67,7 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
   void SetDescription(const QString& description);
   virtual QString GetActionLogTitle() const;
   void SetActionLogTitle(const QString& title);
+  QString GetExpandedLogTitle() const;  // as the log shows it, without passwords
   const QString& GetActionComment() const { return FActionComment; }
   void SetActionComment(const QString& comment) { FActionComment = comment; }
   virtual QString GetStatusText() const;
@@ -222,8 +223,9 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
   void SendProgress(const QString& text, int percent);
   void SendMetricInt(const QString& category, const QString& name, int value, bool singleton);
   void SendMetricString(const QString& category, const QString& name, const QString& value, bool singleton);
-  void SetLogTitle(const QString& title);  // of the whole run
-  bool ExecuteScript(TScriptCall& call);   // False when it fails; its error is then a message
+  void SetLogTitle(const QString& title);      // of the whole run
+  void ShowInLogTitle(const QString& result);  // behind the title, for this run of the action only
+  bool ExecuteScript(TScriptCall& call);       // False when it fails; its error is then a message
   void Synchronize(const std::function<void()>& method);
   // Waits, and answers False as soon as the action is stopped or terminated.
   bool Wait(std::chrono::milliseconds time);

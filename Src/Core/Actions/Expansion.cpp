@@ -126,4 +126,14 @@ QString TKQAction::DecryptString(const QString& value, const QString& key) const
                        : TCryptoUtils::DecryptStringWithKey(algorithm, value, key);
 }
 
+QString TKQAction::GetExpandedLogTitle() const {
+  const QString title = GetActionLogTitle();
+  if (!FExpandActionLogTitle) return title;
+  try {
+    return SafeExpandExpression(title, true);
+  } catch (const std::exception&) {
+    return title;
+  }
+}
+
 }  // namespace Tarvo

@@ -14,4 +14,8 @@ class TKQFlowControlAction : public TKQAction {
   void GetHiddenProperties(TStringList& properties) const override;
 };
 
+// The next sibling that counts in blocks such as Try, Catch, End: one that is enabled and no comment.
+std::shared_ptr<TKQAction> GetNextBlockSibling(const TKQAction& action);
+std::shared_ptr<TKQAction> GetPrevBlockSibling(const TKQAction& action);
+
 }  // namespace Tarvo

@@ -198,4 +198,9 @@ bool TKQAction::StoreLogToVariable(TRun& run) {
   }
 }
 
+void TKQAction::ShowInLogTitle(const QString& result) {
+  if (const auto context = GetActionContext())
+    context->SendSetActionLogTitleMessage(*this, Format(u"%s  [ %s ]", GetExpandedLogTitle(), result));
+}
+
 }  // namespace Tarvo

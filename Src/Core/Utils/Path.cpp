@@ -98,6 +98,14 @@ QString ExtractFileExt(const QString& path) {
   return dot < 0 ? QString() : name.mid(dot);
 }
 
+QString ExtractFileDrive(const QString& path) {
+  if (BeginsWithDrive(path)) return path.left(2);
+  const qsizetype share = path.startsWith(u"\\\\") ? path.indexOf(u'\\', 2) : -1;
+  if (share < 0) return {};
+  const qsizetype end = path.indexOf(u'\\', share + 1);
+  return end < 0 ? path : path.left(end);
+}
+
 QString ChangeFileExt(const QString& path, const QString& extension) {
   return path.chopped(ExtractFileExt(path).size()) + extension;
 }

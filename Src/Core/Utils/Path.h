@@ -16,7 +16,8 @@ bool SamePath(const QString& left, const QString& right);
 
 QString ExtractFilePath(const QString& path);  // the folder with its final separator
 QString ExtractFileName(const QString& path);
-QString ExtractFileExt(const QString& path);  // with its dot; empty when there is none
+QString ExtractFileExt(const QString& path);    // with its dot; empty when there is none
+QString ExtractFileDrive(const QString& path);  // "C:" or "\\server\share"; empty for a path of the host
 QString ChangeFileExt(const QString& path, const QString& extension);
 
 QString IncludeTrailingPathDelimiter(const QString& path);
