@@ -111,6 +111,8 @@ TEST(Host, FindsItsFolders) {
   EXPECT_TRUE(QDir(GetDefaultProjectDir()).exists());
   EXPECT_TRUE(GetDefaultProjectDir().endsWith(u"/Orvane Projects/"));
   EXPECT_FALSE(IsKelquinINIWritable());
+  EnsureProductIniFile();
+  EXPECT_TRUE(IsKelquinINIWritable());
   EXPECT_THAT(NewGUIDString().toStdString(),
               testing::MatchesRegex("\\{[0-9A-F]{8}-([0-9A-F]{4}-){3}[0-9A-F]{12}\\}"));
   InitCore();  // once more changes nothing

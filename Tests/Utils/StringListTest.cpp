@@ -30,6 +30,30 @@ TEST(StringList, TakesAnyLineBreak) {
   EXPECT_THAT(TStringList::FromText(u"ab"_s, u""), ElementsAre(u"ab"_s));
 }
 
+TEST(StringList, FitsIntoOneLine) {
+  const struct {
+    TStringList Items;
+    QString Commas, Tabs;
+  } cases[] = {{{}, u""_s, u""_s},
+               {{u""_s}, u"\"\""_s, u"\"\""_s},
+               {{u"a"_s, u""_s, u"b"_s, u""_s}, u"a,,b,"_s, u"a\t\"\"\tb\t\"\""_s},
+               {{u"a b"_s, u"\"c\""_s, u"d,e"_s, u"\r\n"_s},
+                u"\"a b\",\"\"\"c\"\"\",\"d,e\",\"\r\n\""_s,
+                u"\"a b\"\t\"\"\"c\"\"\"\td,e\t\"\r\n\""_s}};
+  for (const auto& [items, commas, tabs] : cases) {
+    EXPECT_EQ(items.GetDelimitedText(), commas);
+    EXPECT_EQ(items.GetDelimitedText(u'\t'), tabs);
+    TStringList read;
+    read.SetDelimitedText(commas);
+    EXPECT_EQ(read, items);
+    read.SetDelimitedText(tabs, u'\t');
+    EXPECT_EQ(read, items);
+  }
+  TStringList read;
+  read.SetDelimitedText(u" a  b , c\"d \"e f"_s);
+  EXPECT_THAT(read, ElementsAre(u"a"_s, u"b"_s, u"c\"d"_s, u"e f"_s));
+}
+
 // A file that is loaded and saved stays as it was, whatever it holds.
 TEST(StringList, KeepsTheFormOfAFile) {
   const struct {

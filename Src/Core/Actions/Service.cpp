@@ -2,9 +2,7 @@
 
 #include <algorithm>
 
-#include <QFile>
-#include <QtEndian>
-
+#include "Utils/Bitmap.h"
 #include "Utils/Constants.h"
 
 namespace Tarvo {
@@ -13,26 +11,6 @@ namespace {
 
 const QString& KeyOf(const TKQActionTypeData& type) {
   return type.ActionTypeID.isEmpty() ? type.ActionClass->GetName() : type.ActionTypeID;
-}
-
-// What the resources of all loaded modules have under the name.
-QByteArray LoadPicture(const QString& name) {
-  for (const QStringView extension : {u".png", u".bmp"}) {
-    QFile file(Format(u":/Images/%s%s", name, extension));
-    if (file.open(QIODevice::ReadOnly)) return file.readAll();
-  }
-  return {};
-}
-
-// By the head of the file, since only the IDE has what it takes to draw it.
-bool IsIcon(const QByteArray& picture) {
-  constexpr quint32 size = 16;
-  if (picture.size() < 26) return false;
-  const char* const data = picture.constData();
-  if (picture.startsWith("\x89PNG"))
-    return qFromBigEndian<quint32>(data + 16) == size && qFromBigEndian<quint32>(data + 20) == size;
-  return picture.startsWith("BM") && qFromLittleEndian<quint32>(data + 18) == size &&
-         qFromLittleEndian<quint32>(data + 22) == size;
 }
 
 // Calls of a notifier that belong together.

@@ -1,4 +1,5 @@
-// Small pictures as text, the form in which packages keep them. A bitmap is the content of a .bmp file.
+// Small pictures: those of the loaded modules, and their form as text, in which packages keep them. A bitmap
+// is the content of a .bmp file.
 #pragma once
 
 #include <QByteArray>
@@ -13,5 +14,11 @@ class TBitmapUtils {
   // then stays as it was.
   static void SetBitmapFromString(const QString& text, QByteArray& bitmap);
 };
+
+// What the resources of all loaded modules have under the name: a PNG file or a bitmap; empty when there is
+// none.
+QByteArray LoadPicture(const QString& name);
+// Whether a picture has 16 by 16 pixels. Its head tells, since only the IDE has what it takes to draw it.
+bool IsIcon(const QByteArray& picture);
 
 }  // namespace Tarvo

@@ -1,12 +1,15 @@
 #include "Utils/Constants.h"
 
 #include <atomic>
+#include <optional>
 
 #include <QCoreApplication>
 #include <QDir>
 #include <QFile>
 
 #include "Platform/Locations.h"
+#include "Utils/Guarded.h"
+#include "Utils/Path.h"
 #include "Utils/Text.h"
 
 namespace Tarvo {
@@ -14,6 +17,7 @@ namespace Tarvo {
 namespace {
 
 std::atomic<bool> IDE = false;
+TGuarded<std::optional<bool>> ProductIniWritable;  // empty until somebody asks
 
 QString UserFile(const QString& name) { return Platform::UserOptionsFolder() + u"/Orvane5/"_s + name; }
 
@@ -35,11 +39,16 @@ QString GetDefaultProjectDir() {
 }
 
 bool IsKelquinINIWritable() {
-  static const bool writable = [] {
-    QFile file(GetProductIniFileName());
-    return file.open(QIODevice::ReadWrite | QIODevice::ExistingOnly);
-  }();
-  return writable;
+  const auto writable = ProductIniWritable.Lock();
+  if (!*writable)
+    *writable = QFile(GetProductIniFileName()).open(QIODevice::ReadWrite | QIODevice::ExistingOnly);
+  return **writable;
+}
+
+void EnsureProductIniFile() {
+  const QString fileName = GetProductIniFileName();
+  QDir().mkpath(ExtractFilePath(fileName));
+  if (QFile(fileName).open(QIODevice::ReadWrite | QIODevice::NewOnly)) ProductIniWritable.Set(true);
 }
 
 }  // namespace Tarvo

@@ -31,5 +31,7 @@ QString GetDefaultProjectDir();
 
 // Whether the options of all users can be written. Tested once for each process.
 bool IsKelquinINIWritable();
+// Makes their file where it is missing. When that succeeds, they can be written from now on.
+void EnsureProductIniFile();
 
 }  // namespace Tarvo

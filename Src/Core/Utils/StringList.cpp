@@ -27,6 +27,28 @@ TLineEnd FindLineEnd(QStringView text, qsizetype from, QStringView lineBreak) {
   return {from, text.sliced(from).startsWith(CrLf) ? 2 : 1};
 }
 
+bool IsBlank(QChar c) { return c <= u' '; }
+
+bool NeedsQuotes(const QString& item, QChar delimiter) {
+  return std::ranges::any_of(item,
+                             [delimiter](QChar c) { return IsBlank(c) || c == u'"' || c == delimiter; });
+}
+
+// Reads one item of a delimited text and steps behind it.
+QString TakeItem(QStringView text, qsizetype& i, QChar delimiter) {
+  const qsizetype begin = i;
+  if (text[i] != u'"') {
+    while (i < text.size() && !IsBlank(text[i]) && text[i] != delimiter) ++i;
+    return text.sliced(begin, i - begin).toString();
+  }
+  QString item;
+  while (++i < text.size()) {
+    if (text[i] == u'"' && (++i == text.size() || text[i] != u'"')) break;
+    item += text[i];
+  }
+  return item;
+}
+
 }  // namespace
 
 bool HasName(QStringView line, QStringView name) {
@@ -64,6 +86,31 @@ QString TStringList::Join(QStringView separator) const {
     text += line;
   }
   return text;
+}
+
+QString TStringList::GetDelimitedText(QChar delimiter) const {
+  TStringList items = *this;
+  for (QString& item : items) {
+    const bool vanishes = item.isEmpty() && (size() == 1 || IsBlank(delimiter));
+    if (vanishes || NeedsQuotes(item, delimiter)) item = u'"' + item.replace(u'"', u"\"\""_s) + u'"';
+  }
+  return items.Join(QStringView(&delimiter, 1));
+}
+
+void TStringList::SetDelimitedText(QStringView text, QChar delimiter) {
+  clear();
+  qsizetype i = 0;
+  const auto skipBlanks = [&] {
+    while (i < text.size() && IsBlank(text[i])) ++i;
+  };
+  skipBlanks();
+  while (i < text.size()) {
+    push_back(TakeItem(text, i, delimiter));
+    skipBlanks();
+    if (i == text.size() || text[i] != delimiter) continue;
+    if (++i == text.size()) emplace_back();
+    skipBlanks();
+  }
 }
 
 qsizetype TStringList::IndexOf(QStringView item) const {

@@ -26,6 +26,12 @@ class TStringList : public std::vector<QString> {
   void SetText(QStringView text, QStringView lineBreak = u"\r\n");
   QString Join(QStringView separator) const;
 
+  // The form of lists within one line ("comma text"): an item with a blank, a double quote or the delimiter
+  // in it stands in double quotes, where a quote is written twice. Outside of quotes, blanks end an item as
+  // well.
+  QString GetDelimitedText(QChar delimiter = u',') const;
+  void SetDelimitedText(QStringView text, QChar delimiter = u',');
+
   qsizetype IndexOf(QStringView item) const;  // -1 when there is none
   bool Contains(QStringView item) const { return IndexOf(item) >= 0; }
   void EnsureInList(const QString& item);
