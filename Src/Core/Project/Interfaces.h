@@ -1,4 +1,4 @@
-// The project, as folders below it and plug-ins see it.
+// The project and the run that it is in, as folders below them and plug-ins see them.
 #pragma once
 
 #include <memory>
@@ -8,6 +8,8 @@
 namespace Tarvo {
 
 enum class TCryptoAlgorithm;
+class IMessageChannel;
+class TKQProject;
 class TKQProjectObjectList;
 class TVariableNamespace;
 
@@ -50,6 +52,33 @@ class IKQProject : public TSerializableObject {
   virtual std::shared_ptr<IKQProjectInfo> GetProjectInfo() const {
     return nullptr;
   }  // none: it keeps nothing
+
+  // The project itself, with all that it can do, for those who see its class (Project/Project.h).
+  virtual std::shared_ptr<TKQProject> GetRootProject() { return nullptr; }
+};
+
+// An open project with the channels and the variables of its runs. A project that another one includes has an
+// instance of its own.
+class IKQApplicationInstance {
+ public:
+  virtual ~IKQApplicationInstance() = default;
+
+  virtual std::shared_ptr<IKQProject> GetProject() const = 0;             // none when nothing is open
+  virtual std::shared_ptr<IKQApplicationInstance> GetParent() const = 0;  // that of the including project
+  virtual QString GetProjectFileName() const = 0;                         // empty for a new project
+  virtual bool GetModified() const = 0;
+  virtual void SetModified(bool modified) = 0;
+  virtual bool GetIsInteractive() const = 0;  // somebody sits in front of it
+
+  // The innermost namespace that all action lists share.
+  virtual std::shared_ptr<TVariableNamespace> GetVariableNameSpace() const = 0;
+  // An included project posts the events of its actions where the including one does.
+  virtual std::shared_ptr<IMessageChannel> GetActionMessageChannel() const = 0;
+  virtual std::shared_ptr<IMessageChannel> GetVariableMessageChannel() const = 0;
+
+  // The object ID of the action list that the run started with.
+  virtual QString GetEntryActionListID() const = 0;
+  virtual void SetEntryActionListID(const QString& id) = 0;
 };
 
 }  // namespace Tarvo

@@ -1,0 +1,58 @@
+#include "Project/Dependencies.h"
+
+#include <algorithm>
+
+#include "Utils/ClassTable.h"
+
+namespace Tarvo {
+
+void TTargetDependency::Describe(TClass<TTargetDependency, TSerializableObject>& c) {
+  c.StoredAs("target.dependency");
+  c.Property("TargetID", &TTargetDependency::FTargetID);
+  c.Property("Params", &TTargetDependency::GetParams);
+  c.Property("Enabled", &TTargetDependency::FEnabled);
+  c.Property("ResetDependencyChain", &TTargetDependency::FResetDependencyChain);
+}
+
+void TTargetDependency::GetChildren(const TSerializeChildProc& proc) const { FParams->GetChildren(proc); }
+
+void TTargetDependency::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
+  FParams->AddChildObject(child);
+}
+
+std::shared_ptr<TTargetDependency> TTargetDependency::Clone() const {
+  auto clone = New<TTargetDependency>();
+  clone->FTargetID = FTargetID;
+  clone->FParams->Apply(*FParams);
+  clone->FEnabled = FEnabled;
+  clone->FResetDependencyChain = FResetDependencyChain;
+  return clone;
+}
+
+void TTargetDependencies::Describe(TClass<TTargetDependencies, TSerializableObject>& c) {
+  c.StoredAs("target.dependencies");
+}
+
+void TTargetDependencies::GetChildren(const TSerializeChildProc& proc) const {
+  for (const auto& dependency : FDependencies) proc(*dependency);
+}
+
+void TTargetDependencies::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
+  if (auto dependency = std::dynamic_pointer_cast<TTargetDependency>(child))
+    FDependencies.push_back(std::move(dependency));
+}
+
+qsizetype TTargetDependencies::IndexOf(QStringView targetID) const {
+  const auto found = std::ranges::find_if(FDependencies, [targetID](const auto& dependency) {
+    return SameLetters(dependency->GetTargetID(), targetID);
+  });
+  return found == FDependencies.end() ? -1 : found - FDependencies.begin();
+}
+
+std::shared_ptr<TTargetDependencies> TTargetDependencies::Clone() const {
+  auto clone = New<TTargetDependencies>();
+  for (const auto& dependency : FDependencies) clone->FDependencies.push_back(dependency->Clone());
+  return clone;
+}
+
+}  // namespace Tarvo

@@ -1,0 +1,131 @@
+#include "Project/Project.h"
+
+#include <algorithm>
+
+#include "Actions/Root.h"
+#include "Utils/ClassTable.h"
+
+namespace Tarvo {
+
+void TKQProjectGlobalScript::Describe(TClass<TKQProjectGlobalScript, TSerializableObject>& c) {
+  c.StoredAs("project.globalscript");
+  c.Property("Script", &TKQProjectGlobalScript::FScript).ScriptText();
+  c.Property("ScriptLanguage", &TKQProjectGlobalScript::FScriptLanguage);
+}
+
+void TKQProject::Describe(TClass<TKQProject, IKQProject>& c) {
+  c.StoredAs("project");
+  c.Property("Name", &TKQProject::FName);
+  c.Property("CryptoLevel", &TKQProject::GetCryptoLevel, &TKQProject::SetCryptoLevel).Default(0);
+  c.Property("ProjectID", &TKQProject::GetProjectID, &TKQProject::SetProjectID);
+  c.Property("EncryptedEditPassword", &TKQProject::FEncryptedEditPassword);
+  c.Property("ProjectAuthor", &TKQProject::FProjectAuthor);
+  c.Property("ProjectNotes", &TKQProject::FProjectNotes);
+}
+
+TKQProject::TKQProject() : FProjectID(TSerializableObject::GetObjectID()) {
+  FVariables->SetName(u"Project"_s);
+  FVariables->SetNameSpaceScope(TVariableScope::vtProject);
+}
+
+void TKQProject::AfterConstruction() {
+  IKQProject::AfterConstruction();
+  FVariables->SetProject(Self(*this));
+  FActionLists->SetProject(Self(*this));
+  FActionLists->Reset();
+}
+
+void TKQProject::GetChildren(const TSerializeChildProc& proc) const {
+  FActionLists->GetChildren(proc);
+  FVariables->GetChildren(proc);
+  for (const auto& script : FGlobalScripts.Get())
+    if (!Trim(script->GetScript()).isEmpty()) proc(*script);
+}
+
+void TKQProject::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
+  if (const auto list = std::dynamic_pointer_cast<TTarget>(child)) {
+    FActionLists->AddChildObject(list);
+  } else if (const auto lists = std::dynamic_pointer_cast<TTargetCollection>(child)) {
+    FActionLists = lists;
+    FActionLists->SetProject(Self(*this));
+  } else if (const auto variables = std::dynamic_pointer_cast<TVariableNamespace>(child)) {
+    FVariables->ReplaceVariables(variables->Variables());
+  } else if (const auto script = std::dynamic_pointer_cast<TKQProjectGlobalScript>(child)) {
+    FGlobalScripts.Lock()->push_back(script);
+  } else {
+    FVariables->AddChildObject(child);
+  }
+}
+
+void TKQProject::SetProjectID(const QString& id) {
+  if (!id.isEmpty()) FProjectID = id;
+}
+
+// Secrets.
+
+QString TKQProject::GetEditPassword() const {
+  return TCryptoUtils::DecryptString(FCryptoAlgorithm, FEncryptedEditPassword);
+}
+
+void TKQProject::SetEditPassword(const QString& password) {
+  FEncryptedEditPassword = TCryptoUtils::EncryptString(FCryptoAlgorithm, password);
+}
+
+void TKQProject::SetCryptoAlgorithm(TCryptoAlgorithm algorithm) {
+  const QString password = GetEditPassword();
+  FCryptoAlgorithm = algorithm;
+  SetEditPassword(password);
+}
+
+// For files, which have the password under the algorithm that they name.
+void TKQProject::SetCryptoLevel(int level) {
+  FCryptoAlgorithm =
+      level == int(TCryptoAlgorithm::AES256) ? TCryptoAlgorithm::AES256 : TCryptoAlgorithm::Blowfish;
+}
+
+// Actions and scripts.
+
+bool TKQProject::GetProjectHasActions() const {
+  const auto list = FActionLists->GetStartActionList();
+  return list && list->HasActions();
+}
+
+std::shared_ptr<TKQAction> TKQProject::FindActionByOriginalID(const QString& id) const {
+  for (const auto& list : FActionLists->ToList())
+    if (auto action = list->FindActionByOriginalID(id)) return action;
+  return nullptr;
+}
+
+std::shared_ptr<TKQProjectGlobalScript> TKQProject::GetProjectGlobalScript(const QString& language) {
+  const auto scripts = FGlobalScripts.Lock();
+  const auto found = std::ranges::find_if(
+      *scripts, [&](const auto& script) { return SameLetters(script->GetScriptLanguage(), language); });
+  if (found != scripts->end()) return *found;
+  const auto script = New<TKQProjectGlobalScript>();
+  script->SetScriptLanguage(language);
+  scripts->push_back(script);
+  return script;
+}
+
+void TKQProject::AddRuntimeDefinedVariable(const TVariableDefinition& definition) {
+  if (!FIsIncluded)
+    throw EException(
+        u"AddRuntimeDefinedVariable should not be called on a project which is not include another project."_s);
+  TVariableDefinition grouped = definition;
+  grouped.GroupName = u"Runtime Defined"_s;
+  FRuntimeDefinedVariables->AddVariable(grouped);
+}
+
+void TKQProject::ResetBuildStatus() {
+  for (const auto& list : FActionLists->ToList()) list->Reset();
+}
+
+void TKQProject::ResetLocalVariables() {
+  for (const auto& list : FActionLists->ToList()) list->ResetLocalVariablesForDesignTime();
+}
+
+void TKQProject::ReloadAllCustomActionsFromPackageDefs() {
+  for (const auto& list : FActionLists->ToList()) list->ReloadAllCustomActionsFromPackageDefs();
+}
+
+}  // namespace Tarvo

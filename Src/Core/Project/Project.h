@@ -1,0 +1,92 @@
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <vector>
+
+#include "Project/Target.h"
+#include "Utils/Crypto.h"
+
+namespace Tarvo {
+
+class TKQActionValidateErrorList;
+
+// What all scripts of one language have in common in a project: their functions and variables.
+class TKQProjectGlobalScript : public TSerializableObject {
+ public:
+  static void Describe(TClass<TKQProjectGlobalScript, TSerializableObject>& c);
+
+  const QString& GetScript() const { return FScript; }
+  void SetScript(const QString& script) { FScript = script; }
+  const QString& GetScriptLanguage() const { return FScriptLanguage; }
+  void SetScriptLanguage(const QString& language) { FScriptLanguage = language; }
+
+ private:
+  QString FScript, FScriptLanguage;
+};
+
+// A project: action lists, variables and global scripts. A new one has an empty action list, "Default".
+class TKQProject : public IKQProject {
+ public:
+  static void Describe(TClass<TKQProject, IKQProject>& c);
+  TKQProject();
+  void AfterConstruction() override;
+  void GetChildren(const TSerializeChildProc& proc) const override;
+  void AddChildObject(const std::shared_ptr<TSerializableObject>& child) override;
+  std::shared_ptr<TKQProject> GetRootProject() override { return Self(*this); }
+
+  QString GetName() const override { return FName; }
+  void SetName(const QString& name) { FName = name; }
+  QString GetFileName() const override { return FFileName; }
+  void SetFileName(const QString& fileName) { FFileName = fileName; }
+  QString GetProjectID() const override { return FProjectID; }
+  void SetProjectID(const QString& id);  // an empty one changes nothing
+  const QString& GetProjectAuthor() const { return FProjectAuthor; }
+  void SetProjectAuthor(const QString& author) { FProjectAuthor = author; }
+  const QString& GetProjectNotes() const { return FProjectNotes; }
+  void SetProjectNotes(const QString& notes) { FProjectNotes = notes; }
+  bool GetModified() const { return FModified; }
+  void SetModified(bool modified) { FModified = modified; }
+
+  QString GetEditPassword() const override;  // raises when it cannot be decrypted
+  void SetEditPassword(const QString& password);
+  TCryptoAlgorithm GetCryptoAlgorithm() const override { return FCryptoAlgorithm; }
+  void SetCryptoAlgorithm(TCryptoAlgorithm algorithm);
+
+  TTargetCollection& GetActionLists() const { return *FActionLists; }
+  void RemoveActionList(const ITarget& list) override { FActionLists->RemoveActionList(list); }
+  bool GetProjectHasActions() const;                                           // a run would do something
+  std::shared_ptr<TKQAction> FindActionByOriginalID(const QString& id) const;  // none when there is none
+
+  std::shared_ptr<TVariableNamespace> GetVariables() const override { return FVariables; }
+
+  std::vector<std::shared_ptr<TKQProjectGlobalScript>> GetProjectGlobalScripts() const {
+    return FGlobalScripts.Get();
+  }
+  // Made when there is none. Letter case does not matter.
+  std::shared_ptr<TKQProjectGlobalScript> GetProjectGlobalScript(const QString& language);
+
+  // Variables that actions define while another project includes this one.
+  bool GetIsIncluded() const { return FIsIncluded; }
+  void SetIsIncluded(bool isIncluded) { FIsIncluded = isIncluded; }
+  TVariableNamespace& GetRuntimeDefinedVariables() const { return *FRuntimeDefinedVariables; }
+  void AddRuntimeDefinedVariable(const TVariableDefinition& definition);  // raises when it is not included
+
+  void ResetBuildStatus();  // before a run
+  void ResetLocalVariables();
+  void ReloadAllCustomActionsFromPackageDefs();
+
+ private:
+  int GetCryptoLevel() const { return int(FCryptoAlgorithm); }
+  void SetCryptoLevel(int level);
+
+  QString FName, FFileName, FProjectID, FProjectAuthor, FProjectNotes, FEncryptedEditPassword;
+  TCryptoAlgorithm FCryptoAlgorithm = TCryptoAlgorithm::Blowfish;
+  std::shared_ptr<TTargetCollection> FActionLists = New<TTargetCollection>();
+  const std::shared_ptr<TVariableNamespace> FVariables = New<TVariableNamespace>();
+  const std::shared_ptr<TVariableNamespace> FRuntimeDefinedVariables = New<TVariableNamespace>();
+  TGuarded<std::vector<std::shared_ptr<TKQProjectGlobalScript>>> FGlobalScripts;
+  std::atomic<bool> FModified = true, FIsIncluded = false;
+};
+
+}  // namespace Tarvo

@@ -1,0 +1,333 @@
+#include "Project/Target.h"
+
+#include <algorithm>
+
+#include "Actions/Facets.h"
+#include "Actions/Root.h"
+#include "Utils/ClassTable.h"
+#include "Utils/Host.h"
+
+namespace Tarvo {
+
+namespace {
+
+constexpr QStringView StartListName = u"Default";
+
+void SetRootOfTree(TSerializableObject& object, const std::shared_ptr<TSerializableObject>& root) {
+  object.SetRootObject(root);
+  object.GetChildren([&root](TSerializableObject& child) { SetRootOfTree(child, root); });
+}
+
+void Visit(TKQAction& action, const std::function<void(TKQAction&)>& visit) {
+  visit(action);
+  for (const auto& child : action.GetChildActions()) Visit(*child, visit);
+}
+
+// The first one, where an action comes before those below it.
+template <class F>
+std::shared_ptr<TKQAction> FindAction(const std::shared_ptr<TKQAction>& action, const F& condition) {
+  if (condition(*action)) return action;
+  for (const auto& child : action->GetChildActions())
+    if (auto found = FindAction(child, condition)) return found;
+  return nullptr;
+}
+
+}  // namespace
+
+// Parameters.
+
+void TTargetParameter::Describe(TClass<TTargetParameter, TCustomVariable>& c) {
+  c.StoredAs("target.arg").FormerClass("TKQActionListParameter");
+  c.Property("Name", &TTargetParameter::GetName, &TTargetParameter::SetName);
+  c.Property("ParamType", &TTargetParameter::GetParamType, &TTargetParameter::SetParamType);
+  c.Property("ReturnValueTo", &TTargetParameter::FReturnValueTo).OfType("TVariableName");
+  c.Property("DisplayOrder", &TTargetParameter::FDisplayOrder);
+  c.Property("DefaultValue", &TTargetParameter::GetDefaultValue, &TTargetParameter::SetDefaultValue)
+      .Stored(&TTargetParameter::IsDefaultValueStored);
+}
+
+void TTargetParameter::SetParamType(TTargetParamType type) {
+  using enum TVariableType;
+  constexpr TVariableType types[] = {btString, btInteger, btDouble, btBoolean, btDateTime};
+  FParamType = type;
+  SetVariableType(types[size_t(type)]);
+}
+
+std::shared_ptr<IVariable> TTargetParameter::Clone() const {
+  auto clone = New<TTargetParameter>();
+  clone->Assign(*this);
+  clone->FParamType = FParamType;
+  clone->FReturnValueTo = FReturnValueTo;
+  clone->FDisplayOrder = FDisplayOrder;
+  return clone;
+}
+
+void TTargetParametersCollection::Describe(TClass<TTargetParametersCollection, TVariableNamespace>& c) {
+  c.StoredAs("target.args")
+      .AlsoStoredAs("actionlist.parameters")
+      .FormerClass("TKQActionListParametersCollection");
+}
+
+TTargetParametersCollection::TTargetParametersCollection() {
+  SetName(u"TargetParameters"_s);
+  SetNameSpaceScope(TVariableScope::vtParameters);
+}
+
+void TTargetParametersCollection::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
+  if (const auto parameter = std::dynamic_pointer_cast<TTargetParameter>(child)) AddVariable(parameter);
+}
+
+std::shared_ptr<TTargetParameter> TTargetParametersCollection::AddNewParameter(const QString& name) {
+  auto parameter = New<TTargetParameter>();
+  parameter->SetName(name);
+  AddVariable(parameter);
+  return parameter;
+}
+
+std::shared_ptr<TTargetParameter> TTargetParametersCollection::GetParamByName(QStringView name) const {
+  return std::dynamic_pointer_cast<TTargetParameter>(GetVariable(name));
+}
+
+std::vector<std::shared_ptr<TTargetParameter>> TTargetParametersCollection::ToList() const {
+  std::vector<std::shared_ptr<TTargetParameter>> parameters;
+  for (const auto& variable : Variables())
+    if (auto parameter = std::dynamic_pointer_cast<TTargetParameter>(variable))
+      parameters.push_back(std::move(parameter));
+  return parameters;
+}
+
+std::shared_ptr<TTargetParametersCollection> TTargetParametersCollection::Clone() const {
+  auto clone = New<TTargetParametersCollection>();
+  clone->SetName(u"ClonedTargetParameters"_s);
+  for (const auto& parameter : ToList()) clone->AddVariable(parameter->Clone());
+  return clone;
+}
+
+// One action list.
+
+void TTarget::Describe(TClass<TTarget, ITarget>& c) {
+  c.StoredAs("target").AlsoStoredAs("actionlist").FormerClass("TKQActionList");
+  c.Property("UniqueID", &TTarget::GetTargetID, &TTarget::SetTargetID).NotStored();
+  c.Property("TargetID", &TTarget::GetTargetID, &TTarget::SetTargetID);
+  c.Property("Name", &TTarget::GetListName, &TTarget::SetListName);
+}
+
+TTarget::TTarget() : FTargetID(TSerializableObject::GetObjectID()), FRootAction(New<TRootAction>()) {
+  FRootAction->SetVariableNameSpace(FParameters);
+}
+
+void TTarget::GetChildren(const TSerializeChildProc& proc) const {
+  FParameters->GetChildren(proc);
+  proc(*FRootAction);
+  if (!FDependencies->GetItems().empty()) proc(*FDependencies);
+}
+
+void TTarget::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
+  if (const auto root = std::dynamic_pointer_cast<TRootAction>(child)) {
+    FRootAction = root;
+  } else if (const auto action = std::dynamic_pointer_cast<TKQAction>(child)) {
+    FOldRoot = action;
+  } else if (const auto parameters = std::dynamic_pointer_cast<TTargetParametersCollection>(child)) {
+    FParameters = parameters;
+  } else if (const auto dependencies = std::dynamic_pointer_cast<TTargetDependencies>(child)) {
+    FDependencies = dependencies;
+  } else {
+    FParameters->AddChildObject(child);
+  }
+}
+
+void TTarget::Loaded() {
+  FRootAction->SetRootObject(GetRootObject());
+  LinkParameters();
+  if (!FOldRoot) return;
+  const auto actions = FOldRoot->GetChildActions();  // a copy, since each of them leaves
+  for (const auto& action : actions) action->SetParent(FRootAction);
+  FOldRoot = nullptr;
+}
+
+void TTarget::GenerateNewID() {
+  SetObjectID(NewGUIDString());
+  FTargetID = GetObjectID();
+}
+
+void TTarget::SetProject(const std::shared_ptr<IKQProject>& project) {
+  SetRootOfTree(*this, project);
+  LinkParameters();
+}
+
+void TTarget::LinkParameters() {
+  const auto project = std::dynamic_pointer_cast<IKQProject>(GetRootObject());
+  FParameters->SetParentNamespace(project ? project->GetVariables() : nullptr);
+  FRootAction->SetVariableNameSpace(FParameters);
+}
+
+void TTarget::VisitActions(const std::function<void(TKQAction&)>& visit) const { Visit(*FRootAction, visit); }
+
+qsizetype TTarget::GetActionCount() const {
+  qsizetype count = -1;  // the root is none of them
+  VisitActions([&count](const TKQAction&) { ++count; });
+  return count;
+}
+
+bool TTarget::HasActions() const { return FRootAction->GetFirstExecutableChildAction() != nullptr; }
+
+std::shared_ptr<TKQAction> TTarget::FindActionByID(const QString& id) const {
+  return FindAction(FRootAction, [&](const TKQAction& action) { return action.GetObjectID() == id; });
+}
+
+std::shared_ptr<TKQAction> TTarget::FindActionByOriginalID(const QString& id) const {
+  return FindAction(FRootAction, [&](const TKQAction& action) { return action.GetOriginalActionID() == id; });
+}
+
+std::shared_ptr<TKQAction> TTarget::FindActionByDescription(const QString& description) const {
+  return FindAction(FRootAction,
+                    [&](const TKQAction& action) { return action.GetDescription() == description; });
+}
+
+void TTarget::Clear() { FRootAction->RemoveChildren(); }
+
+bool TTarget::ValidateActionList(const std::shared_ptr<IKQApplicationInstance>& instance,
+                                 TKQActionValidateErrorList& errors) {
+  return FRootAction->InternalValidate(instance, errors, true);
+}
+
+void TTarget::ReloadAllCustomActionsFromPackageDefs() {
+  VisitActions([](TKQAction& action) {
+    if (auto* const custom = dynamic_cast<IKQCustomUserAction*>(&action)) custom->ReloadFromActionDef();
+  });
+}
+
+void TTarget::ResetLocalVariablesForDesignTime() { FRootAction->ResetLocalVariablesForDesignTime(); }
+
+void TTarget::Reset() {
+  FRootAction->ResetBuildStatus();
+  if (!FIsIncluded) FRunInstance = 0;
+}
+
+std::shared_ptr<TTarget> TTarget::CreatePseudoTarget(const QString& targetID,
+                                                     const std::shared_ptr<TVariableNamespace>& variables) {
+  auto target = New<TTarget>();
+  target->FParameters->SetParentNamespace(variables);
+  target->FParameters->SetName(u"PseudoTargetParameters"_s);
+  target->FRootAction->SetRunCount(1);
+  target->FTargetID = targetID;
+  target->FIsPseudo = true;
+  return target;
+}
+
+std::shared_ptr<TTarget> TTarget::Clone(const std::shared_ptr<IKQProject>& newRoot,
+                                        const std::shared_ptr<TVariableNamespace>& variables) const {
+  auto clone = New<TTarget>();
+  clone->FProxy = newRoot ? newRoot : std::dynamic_pointer_cast<IKQProject>(GetRootObject());
+  Assert(clone->FProxy != nullptr, "An action list without a project cannot be cloned");
+  clone->SetRootObject(clone->FProxy);
+  clone->FTargetID = FTargetID;
+  clone->FName = FName;
+  clone->FDependencies = FDependencies->Clone();
+  clone->FParameters = FParameters->Clone();
+  clone->FParameters->SetParentNamespace(variables);
+  clone->FRootAction =
+      std::static_pointer_cast<TRootAction>(FRootAction->CloneAction(true, clone->FProxy, true));
+  clone->FRootAction->SetVariableNameSpace(clone->FParameters);
+  clone->FRootAction->ResetBuildStatus();
+  return clone;
+}
+
+// All action lists.
+
+void TTargetCollection::Describe(TClass<TTargetCollection, TSerializableObject>& c) {
+  c.StoredAs("targets").AlsoStoredAs("actionlists").FormerClass("TKQActionListCollection");
+}
+
+void TTargetCollection::GetChildren(const TSerializeChildProc& proc) const {
+  const TState state = FState.Get();
+  for (const auto& list : state.Lists) {
+    const auto* displaced = FindName(state.Displaced, list->GetTargetID());
+    proc(displaced ? **displaced : *list);
+  }
+}
+
+void TTargetCollection::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
+  const auto list = std::dynamic_pointer_cast<TTarget>(child);
+  if (!list)
+    throw EException(u"Attempting to add "_s + child->GetClass().GetName() + u" to ActionListCollection"_s);
+  if (!SameLetters(list->GetListName(), StartListName)) return Add(list);
+  if (const auto replaced = GetStartActionList()) RemoveActionList(*replaced);
+  list->SetIsMain(true);
+  Insert(list, 0);
+}
+
+std::shared_ptr<TTarget> TTargetCollection::GetListByName(QStringView name) const {
+  const auto state = FState.Lock();
+  const auto found = std::ranges::find_if(
+      state->Lists, [name](const auto& list) { return SameLetters(list->GetListName(), name); });
+  return found == state->Lists.end() ? nullptr : *found;
+}
+
+std::shared_ptr<TTarget> TTargetCollection::GetListByTargetID(QStringView id) const {
+  const auto state = FState.Lock();
+  const auto found = std::ranges::find_if(
+      state->Lists, [id](const auto& list) { return SameLetters(list->GetTargetID(), id); });
+  return found == state->Lists.end() ? nullptr : *found;
+}
+
+std::shared_ptr<TTarget> TTargetCollection::AddNewActionList(const QString& name) {
+  if (GetListByName(name)) throw EException(u"Action List : ["_s + name + u"] already exists"_s);
+  auto list = New<TTarget>();
+  list->SetListName(name);
+  Add(list);
+  return list;
+}
+
+void TTargetCollection::Insert(const std::shared_ptr<TTarget>& list, qsizetype index) {
+  const auto project = FState.Lock()->Project.lock();
+  if (project && list->GetRootObject() != project) list->SetProject(project);
+  Assert(index >= 0);
+  const auto state = FState.Lock();
+  state->Lists.insert(state->Lists.begin() + std::min<qsizetype>(index, std::ssize(state->Lists)), list);
+}
+
+void TTargetCollection::RemoveActionList(const ITarget& list) {
+  std::erase_if(FState.Lock()->Lists, [&list](const auto& other) { return other.get() == &list; });
+}
+
+void TTargetCollection::Swap(qsizetype index1, qsizetype index2) {
+  const auto state = FState.Lock();
+  std::swap(state->Lists.at(index1), state->Lists.at(index2));
+}
+
+void TTargetCollection::Reset() {
+  FState.Lock()->Lists.clear();
+  AddNewActionList(StartListName.toString())->SetIsMain(true);
+}
+
+void TTargetCollection::SetProject(const std::shared_ptr<IKQProject>& project) {
+  FState.Lock()->Project = project;
+  for (const auto& list : ToList()) list->SetProject(project);
+}
+
+void TTargetCollection::PushTarget(const std::shared_ptr<TTarget>& target) {
+  const auto state = FState.Lock();
+  auto& place = FindPlace(*state, *target);
+  Assert(state->Displaced.try_emplace(target->GetTargetID(), place).second,
+         "The action list is replaced already");
+  place = target;
+}
+
+void TTargetCollection::PopTarget(const TTarget& target) {
+  const auto state = FState.Lock();
+  const auto displaced = state->Displaced.find(target.GetTargetID());
+  Assert(displaced != state->Displaced.end(), "The action list does not replace another one");
+  FindPlace(*state, target) = displaced->second;
+  state->Displaced.erase(displaced);
+}
+
+std::shared_ptr<TTarget>& TTargetCollection::FindPlace(TState& state, const TTarget& target) {
+  const auto place = std::ranges::find_if(state.Lists, [&target](const auto& list) {
+    return SameLetters(list->GetTargetID(), target.GetTargetID());
+  });
+  Assert(place != state.Lists.end(), "The project has no action list to replace");
+  return *place;
+}
+
+}  // namespace Tarvo
