@@ -1,4 +1,6 @@
 // Projects of older versions, and what becomes of them.
+#include "Actions/Base.h"
+#include "Project/Target.h"
 #include "Serialization/ProjectFormats.h"
 #include "Serialization/ProjectUpgrade.h"
 #include "Serialization/TestProject.h"
@@ -10,73 +12,21 @@ namespace Tarvo {
 namespace {
 
 // An action of any type. Where a class is registered for the type, that one is used instead.
-class TTestAction : public TSerializableObject, public ISerializeAs {
+class TTestAction : public TKQAction, public ISerializeAs {
  public:
-  static void Describe(TClass<TTestAction, TSerializableObject>& c) {
+  static void Describe(TClass<TTestAction, TKQAction>& c) {
     c.StoredAs("test.action");
     c.Property("ActionListID", &TTestAction::ActionListID);
-    c.Property("Enabled", &TTestAction::Enabled).Default(true);
   }
   void CreateEx(const std::shared_ptr<TSerializableObject>&, const QString& name) override {
     if (name != u"TTestAction") Type = name;  // as the older dialect calls it
   }
   QString GetSerializeAs() const override { return Type; }
-  void GetChildren(const TSerializeChildProc& proc) const override {
-    for (const auto& action : Actions) proc(*action);
-  }
-  void AddChildObject(const std::shared_ptr<TSerializableObject>& child) override {
-    Actions.push_back(child);
-  }
 
   QString Type = u"test.action"_s, ActionListID;
-  bool Enabled = true;
-  std::vector<std::shared_ptr<TSerializableObject>> Actions;
-};
 
-class TTestList : public ITarget {
- public:
-  static void Describe(TClass<TTestList, ITarget>& c) {
-    c.StoredAs("test.list");
-    c.Property("Name", &TTestList::Name);
-  }
-  QString GetTargetID() const override { return u"ID of "_s + Name; }
-  QString GetListName() const override { return Name; }
-  void SetListName(const QString& name) override { Name = name; }
-  void SetIsMain(bool isMain) override { IsMain = isMain; }
-  qsizetype GetActionCount() const override { return std::ssize(Root->Actions); }
-  bool HasActions() const override {
-    return std::ranges::any_of(Root->Actions, [](const auto& action) {
-      return std::static_pointer_cast<TTestAction>(action)->Enabled;
-    });
-  }
-  void GetChildren(const TSerializeChildProc& proc) const override { proc(*Root); }
-  void AddChildObject(const std::shared_ptr<TSerializableObject>& child) override {
-    Root = std::static_pointer_cast<TTestAction>(child);
-  }
-
-  QString Name;
-  bool IsMain = false;
-  std::shared_ptr<TTestAction> Root = New<TTestAction>();
-};
-
-// A new project begins with an empty list, and one of that name is always the first.
-class TOldProject : public TTestProject {
- public:
-  static void Describe(TClass<TOldProject, TTestProject>& c) { c.StoredAs("test.oldproject"); }
-  TOldProject() {
-    const auto list = New<TTestList>();
-    list->Name = u"Default"_s;
-    Children = {list};
-  }
-  void AddChildObject(const std::shared_ptr<TSerializableObject>& child) override {
-    const auto isDefault = [](const auto& object) {
-      const auto* list = dynamic_cast<const ITarget*>(object.get());
-      return list && SameLetters(list->GetListName(), u"Default");
-    };
-    if (!isDefault(child)) return TTestProject::AddChildObject(child);
-    std::erase_if(Children, isDefault);
-    Children.insert(Children.begin(), child);
-  }
+ protected:
+  bool Execute() override { return true; }
 };
 
 // "name(children)" for an object and all below it.
@@ -94,34 +44,32 @@ QString Outline(const TSerializableObject& object) {
 class Upgrade : public testing::Test {
  protected:
   static void SetUpTestSuite() {
-    TSerializationRegistry::RegisterClasses<TOldProject, TTestList, TTestAction>();
-    const auto provide = [](const TClassInfo& info, const QString& name) {
-      if (!TSerializationRegistry::FindClass(name).ClassType)
-        TSerializationRegistry::RegisterProxy(info, name, {});
-    };
-    provide(ClassOf<TTestList>(), u"target"_s);
-    for (const QString& name : {u"rootaction"_s, u"action.try"_s, u"action.catch"_s, u"action.end"_s,
+    TSerializationRegistry::RegisterClasses<TTestProject, TTestAction>();
+    for (const QString& name : {u"action.try"_s, u"action.catch"_s, u"action.end"_s,
                                 u"action.target.execute"_s, u"action.build.stop"_s})
-      provide(ClassOf<TTestAction>(), name);
+      if (!TSerializationRegistry::FindClass(name).ClassType)
+        TSerializationRegistry::RegisterProxy(ClassOf<TTestAction>(), name, {});
   }
 
-  static std::shared_ptr<TTestProject> Load(const QString& extension, const QString& objects) {
+  static std::shared_ptr<IKQProject> Load(const QString& extension, const QString& projectClass,
+                                          const QString& objects) {
     QBuffer stream;
-    stream.setData(
-        (u"<TRXML><Object Class=\"TOldProject\" XMLID=\"{0}\">"_s + objects + u"</Object></TRXML>"_s)
-            .toUtf8());
+    stream.setData((u"<TRXML><Object XMLID=\"{0}\" Class=\""_s + projectClass + u"\">"_s + objects +
+                    u"</Object></TRXML>"_s)
+                       .toUtf8());
     stream.open(QIODevice::ReadOnly);
-    return std::dynamic_pointer_cast<TTestProject>(
-        TProjectReaderFactory::CreateReader(u"a"_s + extension)->LoadFromStream(stream));
+    return TProjectReaderFactory::CreateReader(u"a"_s + extension)->LoadFromStream(stream);
   }
   static QString List(const QString& name, const QString& actions) {
-    return u"<Object Class=\"TTestList\" XMLID=\""_s + name +
-           u"\"><Property name=\"Name\" type=\"string\">"_s + name +
-           u"</Property><Object Class=\"TTestAction\">"_s + actions + u"</Object></Object>"_s;
+    return u"<Object Class=\"TTarget\" XMLID=\""_s + name + u"\"><Property name=\"Name\" type=\"string\">"_s +
+           name + u"</Property><Property name=\"TargetID\" type=\"string\">ID of "_s + name +
+           u"</Property><Object Class=\"TKQAction\">"_s + actions + u"</Object></Object>"_s;
   }
   static QString Lists(const QString& extension, const QString& objects) {
     QStringList lists;
-    Load(extension, objects)->GetChildren([&](TSerializableObject& child) { lists.append(Outline(child)); });
+    Load(extension, u"TKQProject"_s, objects)->GetChildren([&](TSerializableObject& child) {
+      lists.append(Outline(child));
+    });
     return lists.join(u'\n');
   }
 
@@ -135,13 +83,13 @@ TEST_F(Upgrade, JoinsMainAndOnFailure) {
       u"Default(rootaction(action.try(action.target.execute[ID of Main]) "
       "action.catch(action.target.execute[ID of OnFailure%s] action.build.stop) action.end))\n%s"_s;
   const QString main = List(u"Main"_s, Action);
-  const QString actions = u"(test.action(test.action))"_s, both = u"Main%s\nOnFailure%s"_s;
+  const QString actions = u"(rootaction(test.action))"_s, both = u"Main%s\nOnFailure%s"_s;
   EXPECT_EQ(Lists(u".orp4"_s, main + List(u"OnFailure"_s, Action)),
             Format(joined, QString(), Format(both, actions, actions)));
   EXPECT_EQ(Lists(u".orp"_s, List(u"default"_s, {}) + main + List(u"OnFailure"_s, Disabled)),
-            Format(joined, u", disabled"_s, u"Default_(test.action)\n"_s + Format(both, actions, actions)));
+            Format(joined, u", disabled"_s, u"Default_(rootaction)\n"_s + Format(both, actions, actions)));
   EXPECT_EQ(Lists(u".orp2"_s, main + List(u"OnFailure"_s, {})), u"Default"_s + actions);
-  EXPECT_EQ(Lists(u".orp3"_s, main), u"Default(test.action)\nMain"_s + actions);
+  EXPECT_EQ(Lists(u".orp3"_s, main), u"Default(rootaction)\nMain"_s + actions);
 }
 
 TEST_F(Upgrade, RenamesWhatHasAnotherNameToday) {
@@ -149,7 +97,9 @@ TEST_F(Upgrade, RenamesWhatHasAnotherNameToday) {
       u"<Object Class=\"TKQVariable\"><Property name=\"BasicType\" type=\"TBasicType\">btInteger</Property>"
       "<Property name=\"VariableType\" type=\"TKQVariableType\">vtSystem</Property></Object>"_s;
   for (const QString& extension : {u".orp"_s, u".orp2"_s, u".orp3"_s}) {
-    const auto read = std::dynamic_pointer_cast<TVariable>(Load(extension, variable)->Children.at(1));
+    const auto project = Load(extension, u"TTestProject"_s, variable);
+    const auto read =
+        std::dynamic_pointer_cast<TVariable>(static_cast<TTestProject&>(*project).Children.at(0));
     EXPECT_EQ(read->GetVariableScope(), TVariableScope::vtSystem);
     EXPECT_EQ(read->GetVariableType(), TVariableType::btInteger);
   }
@@ -174,14 +124,14 @@ TEST_F(Upgrade, MakesObjectsOfGlobalScripts) {
 
 // Exports have the extension of no version, and would pass for version 1.
 TEST_F(Upgrade, LeavesExportsAsTheyAre) {
-  const auto project = New<TOldProject>();
+  const auto project = New<TTestProject>();
   const auto variable = New<TVariable>();
   variable->SetVariableType(TVariableType::btBoolean);
   variable->SetVariableScope(TVariableScope::vtSystem);
   project->Children = {variable};
   for (const QString& name : {u"Main"_s, u"OnFailure"_s}) {
-    const auto list = New<TTestList>();
-    list->Name = name;
+    const auto list = New<TTarget>();
+    list->SetListName(name);
     project->Children.push_back(list);
   }
   QBuffer stream;
@@ -191,8 +141,8 @@ TEST_F(Upgrade, LeavesExportsAsTheyAre) {
   stream.seek(0);
   const auto read = std::dynamic_pointer_cast<TTestProject>(
       TProjectReaderFactory::CreateReader(u"a.trxml"_s)->LoadFromStream(stream));
-  ASSERT_EQ(read->Children.size(), 4u);  // with the one that every new project has
-  const auto readVariable = std::dynamic_pointer_cast<TVariable>(read->Children[1]);
+  ASSERT_EQ(read->Children.size(), 3u);
+  const auto readVariable = std::dynamic_pointer_cast<TVariable>(read->Children[0]);
   EXPECT_EQ(readVariable->GetVariableType(), TVariableType::btBoolean);
   EXPECT_EQ(readVariable->GetVariableScope(), TVariableScope::vtSystem);
 }

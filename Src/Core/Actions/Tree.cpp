@@ -11,12 +11,6 @@ namespace Tarvo {
 
 namespace {
 
-// An action belongs to the project of its parent, with all that it holds.
-void SetRootOfTree(TSerializableObject& object, const std::shared_ptr<TSerializableObject>& root) {
-  object.SetRootObject(root);
-  object.GetChildren([&root](TSerializableObject& child) { SetRootOfTree(child, root); });
-}
-
 // Only where both trees still have the same shape.
 void CloneBreakPoints(const TKQAction& from, TKQAction& to) {
   if (const auto& breakPoint = from.GetBreakPoint()) to.AssignBreakPoint(breakPoint->Clone());

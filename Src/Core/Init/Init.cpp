@@ -5,6 +5,7 @@
 #include "Actions/Register.h"
 #include "BuiltIn/Register.h"
 #include "Init/StartUp.h"
+#include "Project/Register.h"
 #include "Scripting/Register.h"
 #include "Serialization/Registry.h"
 #include "Utils/MainThread.h"
@@ -28,8 +29,8 @@ void RegisterBasics() { TSerializationRegistry::RegisterClass<TSerializableObjec
 
 // The order matters: later routines build on what earlier ones have registered.
 constexpr TStartUp::TRoutine Routines[] = {
-    TMainThread::Enter,     EnsureApplication, RegisterBasics,    RegisterVariables,
-    RegisterVariableLookup, RegisterActions,   RegisterScripting, RegisterCoreActions,
+    TMainThread::Enter, EnsureApplication, RegisterBasics,  RegisterVariables,   RegisterVariableLookup,
+    RegisterActions,    RegisterScripting, RegisterProject, RegisterCoreActions,
 };
 
 TStartUp StartUp(Routines);

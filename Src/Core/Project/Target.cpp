@@ -13,11 +13,6 @@ namespace {
 
 constexpr QStringView StartListName = u"Default";
 
-void SetRootOfTree(TSerializableObject& object, const std::shared_ptr<TSerializableObject>& root) {
-  object.SetRootObject(root);
-  object.GetChildren([&root](TSerializableObject& child) { SetRootOfTree(child, root); });
-}
-
 void Visit(TKQAction& action, const std::function<void(TKQAction&)>& visit) {
   visit(action);
   for (const auto& child : action.GetChildActions()) Visit(*child, visit);

@@ -73,6 +73,11 @@ void TSerializableObject::SetUnreadableValue(const TPropertyInfo& property, cons
   FUnreadableValues.emplace_back(&property, value);
 }
 
+void SetRootOfTree(TSerializableObject& object, const std::shared_ptr<TSerializableObject>& root) {
+  object.SetRootObject(root);
+  object.GetChildren([&root](TSerializableObject& child) { SetRootOfTree(child, root); });
+}
+
 void SetClassNotFoundProc(TClassNotFoundProc proc) { ClassNotFoundProc.Set(std::move(proc)); }
 
 void ReportClassNotFound(const QString& className, const QString& message) {

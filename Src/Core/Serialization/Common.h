@@ -65,6 +65,9 @@ class TSerializableObject : public TObject {
   std::vector<std::pair<const TPropertyInfo*, QString>> FUnreadableValues;
 };
 
+// The object and all below it belong to the project from now on.
+void SetRootOfTree(TSerializableObject& object, const std::shared_ptr<TSerializableObject>& root);
+
 // Sets the states of an object while it is read or written, and clears them however that ends.
 class TObjectStateScope {
  public:
