@@ -21,6 +21,7 @@ class TTRXMLWriter {
   TTRXMLWriter();
   void WriteObject(TSerializableObject& object);
   const TXMLDocument& GetXMLDocument() const { return FDocument; }
+  TXMLDocument TakeXMLDocument() { return std::move(FDocument); }
 
  private:
   TXMLDocument FDocument;
