@@ -1,0 +1,21 @@
+// Writes a run to the terminal as people follow it: actions as they start, and below each what it says.
+#pragma once
+
+#include <functional>
+
+#include "Messaging/Interfaces.h"
+#include "Utils/NameMap.h"
+
+class TRunPrinter : public Tarvo::IMessageTarget {
+ public:
+  using TWriteLine = std::function<void(const QString& line)>;
+  explicit TRunPrinter(TWriteLine writeLine) : FWriteLine(std::move(writeLine)) {}
+
+  void HandleMessage(const Tarvo::TCoreMessage& message) override;
+
+ private:
+  void Write(int depth, const QString& text);
+
+  const TWriteLine FWriteLine;
+  std::unordered_map<QString, int> FDepths;  // of the actions, by the run of each
+};

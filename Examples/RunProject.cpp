@@ -1,0 +1,147 @@
+// The smallest host: opens a project file, runs it and prints the run.
+//
+//   RunProject FILE
+#include <csignal>
+#include <cstdio>
+#include <thread>
+
+#include <QFileInfo>
+
+#include "CommandLine/Options.h"
+#include "Init/Init.h"
+#include "Messaging/Dispatchers.h"
+#include "RunPrinter.h"
+#include "Stepping/ProjectRunner.h"
+#include "Utils/IoC.h"
+#include "Utils/MainThread.h"
+#include "Utils/Path.h"
+
+using namespace Tarvo;
+
+namespace {
+
+// Exit codes, as all hosts have them (Utils/ReturnCodes.h).
+enum TExitCode {
+  OK = 0,
+  BuildFailed = 1,
+  InvalidArguments = 2,
+  FileNotFound = 3,
+  RunAborted = 8,
+  LoadError = 9,
+  InitError = 10
+};
+
+void WriteLine(const QString& line) {
+  const QByteArray bytes = line.toUtf8();
+  std::fwrite(bytes.constData(), 1, size_t(bytes.size()), stdout);
+  std::fputc('\n', stdout);
+  std::fflush(stdout);
+}
+
+int Fail(TExitCode code, const QString& text) {
+  std::fprintf(stderr, "%s\n", qUtf8Printable(text));
+  return code;
+}
+
+// The one argument of this program.
+class TProjectFileOption : public CommandLine::IOptionDefinition {
+ public:
+  QString LongName() const override { return u"project"_s; }
+  QString ShortName() const override { return u"FILE"_s; }
+  QString HelpText() const override { return u"The project file to run"_s; }
+  bool IsUnnamed() const override { return true; }
+  bool Required() const override { return true; }
+  void Invoke(const QString& value) override { FileName = value; }
+  bool WasFound() const override { return !FileName.isEmpty(); }
+
+  QString FileName;
+};
+
+// A class or an action type that this program does not know would silently leave out a part of the job.
+void RefuseUnknownClasses() {
+  SetClassNotFoundProc([](const QString&, bool& raiseException) { raiseException = true; });
+}
+
+sigset_t Interruptions() {
+  sigset_t signals;
+  sigemptyset(&signals);
+  sigaddset(&signals, SIGINT);
+  sigaddset(&signals, SIGTERM);
+  return signals;
+}
+
+// The first Ctrl+C stops the run, the second one ends the program.
+void StopWhenInterrupted(TProjectRunner& runner) {
+  std::thread([&runner] {
+    const sigset_t signals = Interruptions();
+    int signal = 0;
+    sigwait(&signals, &signal);
+    TMainThread::Queue([&runner] { runner.Stop(); });
+    sigwait(&signals, &signal);
+    std::_Exit(128 + signal);
+  }).detach();
+}
+
+int RunProject(const QString& fileName) {
+  const auto instance = NewApplicationInstance();
+  try {
+    instance->LoadProject(TPathUtils::ExpandRelativePath(fileName, {}));
+  } catch (const EException& error) {
+    return Fail(LoadError, error.GetMessage());
+  }
+
+  const auto printer = std::make_shared<TRunPrinter>(WriteLine);
+  const auto dispatcher = std::make_shared<TThreadedMessageDispatcher>();
+  dispatcher->SetTarget(printer);
+  dispatcher->SetChannel(instance->GetActionMessageChannel());
+
+  TProjectRunner runner;
+  runner.Init(std::make_shared<TStepper>());
+  runner.SetProject(instance);
+  StopWhenInterrupted(runner);
+  runner.Run();
+  TMainThread::WaitUntil([&] { return !runner.GetIsRunning(); });
+  dispatcher->WaitUntilDelivered();
+  runner.Pump();  // raises an error that has ended the run
+
+  const TRunResult& result = *runner.GetResult();
+  WriteLine(result.Interrupted ? u"The run was stopped."_s
+            : result.Success   ? u"The run has succeeded."_s
+                               : u"The run has failed."_s);
+  return result.Interrupted ? RunAborted : result.Success ? OK : BuildFailed;
+}
+
+}  // namespace
+
+int main() {
+  // All threads that follow leave these signals to the one that waits for them.
+  const sigset_t signals = Interruptions();
+  pthread_sigmask(SIG_BLOCK, &signals, nullptr);
+  try {
+    InitCore();
+  } catch (const std::exception& error) {
+    return Fail(InitError, QString::fromUtf8(error.what()));
+  }
+  const auto file = std::make_shared<TProjectFileOption>();
+  CommandLine::TOptionsRegistry::GetDefaultCommand().AddOption(file);
+  const auto arguments = CommandLine::TOptionsRegistry::Parse();
+  if (arguments.GetHasErrors()) {
+    std::fputs(qUtf8Printable(arguments.GetErrorText()), stderr);
+    CommandLine::TOptionsRegistry::PrintUsage(
+        [](const QString& line) { std::fprintf(stderr, "%s\n", qUtf8Printable(line)); });
+    return InvalidArguments;
+  }
+  if (!QFileInfo::exists(ToHostPath(file->FileName)))
+    return Fail(FileNotFound, u"There is no file "_s + file->FileName);
+
+  RefuseUnknownClasses();
+  int code = BuildFailed;
+  try {
+    code = RunProject(file->FileName);
+  } catch (const std::exception& error) {
+    code = Fail(BuildFailed, QString::fromUtf8(error.what()));
+  }
+  ShutDownCore();
+  TCoreIoC::ReleaseSingletons();
+  return code;
+}

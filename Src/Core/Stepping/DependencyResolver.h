@@ -1,0 +1,37 @@
+// Which action lists have to run before another one, and in which order.
+#pragma once
+
+#include <vector>
+
+#include "Project/Target.h"
+
+namespace Tarvo {
+
+// Action lists depend on each other.
+class EDependencyCircularReference : public EException {
+ public:
+  using EException::EException;
+};
+
+// A dependency names an action list that the project does not have.
+class EDependencyNotFound : public EException {
+ public:
+  using EException::EException;
+};
+
+class TTargetDependencyResolver {
+ public:
+  using TDependencyList = std::vector<std::shared_ptr<TTargetDependency>>;
+
+  // The dependencies of a list and theirs, each behind its own. An action list stands there once for every
+  // dependency on it. In a run, those that are disabled bring none of their own.
+  static TDependencyList ResolveDependenciesFor(const TTarget& target, const TTargetCollection& targets,
+                                                bool forRun = false);
+
+  static bool TargetHasCircularDependencies(const TTarget& target, const TTargetCollection& targets);
+  // Whether the second one needs the first one. Each list counts as dependent of itself.
+  static bool TargetIsDependentOf(const TTarget& target, const TTarget& dependentOf,
+                                  const TTargetCollection& targets);
+};
+
+}  // namespace Tarvo

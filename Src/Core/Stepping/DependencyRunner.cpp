@@ -1,0 +1,265 @@
+#include "Stepping/DependencyRunner.h"
+
+#include "Actions/Base.h"
+#include "Actions/Root.h"
+#include "Messaging/Messages.h"
+#include "Project/Project.h"
+#include "Project/Proxy.h"
+#include "Stepping/RunRegister.h"
+#include "Stepping/Stepper.h"
+#include "VariableLookup/ExpressionExpander.h"
+
+namespace Tarvo {
+
+namespace {
+
+const QString CRLFToken = u"@@-^-@@"_s;  // stands for a line break in the value of a parameter
+
+// What an empty value means for a type that knows no empty one.
+QString EmptyValueOf(TVariableType type) {
+  switch (type) {
+    case TVariableType::btInteger:
+    case TVariableType::btDouble:
+    case TVariableType::btDateTime:
+      return u"0"_s;
+    case TVariableType::btBoolean:
+      return u"false"_s;
+    default:
+      return {};
+  }
+}
+
+}  // namespace
+
+TTargetDependencyRunner::TTargetDependencyRunner(TRunSettings settings,
+                                                 std::shared_ptr<TKQAction> parentAction)
+    : FSettings(std::move(settings)), FParentAction(std::move(parentAction)) {
+  if (!FSettings.RunningList) FSettings.RunningList = std::make_shared<TTargetsRunning>();
+  if (!FSettings.DependencyChain) FSettings.DependencyChain = std::make_shared<TTargetDependencyChain>();
+}
+
+TRunSettings TTargetDependencyRunner::SettingsOfCall(const IKQActionContext& context) {
+  return {.Application = context.GetApplicationInstance(),
+          .Project = context.GetProject(),
+          .Stepper = context.GetStepper(),
+          .RunningList = context.GetRunningList(),
+          .DependencyChain = context.GetDependencyChain(),
+          .CallDepth = context.GetCallDepth() + 1,
+          .IsAsync = context.GetIsAsync(),
+          .EnableBreakPoints = context.GetEnableBreakPoints() && !context.GetIsAsync()};
+}
+
+TRunResult TTargetDependencyRunner::Run(const std::shared_ptr<TTarget>& target,
+                                        const TTargetParamValueList& params,
+                                        const std::shared_ptr<TKQAction>& first) {
+  TRunResult result;
+  try {
+    for (const auto& dependency : FindDependencies(*target)) {
+      if (!result.Success || result.BuildStopped) break;
+      if (dependency->GetEnabled()) result = RunDependency(*dependency);
+    }
+  } catch (const EDependencyNotFound& error) {
+    SendTargetMessage(*target, error.GetMessage(), TStatusTag::Error);
+    result.Success = false;
+  }
+  if (result.Success && !result.BuildStopped) result = RunTarget(target, params, first);
+  // The caller's list goes on, or stops with this one.
+  if (const auto caller = FSettings.Stepper->PeekTarget()) caller->NoteNestedRun(result);
+  return result;
+}
+
+void TTargetDependencyRunner::SendMessage(const QString& text, TStatusTag tag) {
+  if (FParentAction) FParentAction->SendMessage(text, tag);
+}
+
+// A message of the calling action, or of the list where no action has called it.
+void TTargetDependencyRunner::SendTargetMessage(const TTarget& target, const QString& text, TStatusTag tag) {
+  if (FParentAction) return FParentAction->SendMessage(text, tag);
+  FSettings.Application->GetActionMessageChannel()->Post(
+      TCoreTargetStatusMessage{.TargetCurrentID = target.GetObjectID(),
+                               .TargetID = target.GetTargetID(),
+                               .MessageText = text,
+                               .Status = tag,
+                               .TargetName = target.GetListName(),
+                               .IsAsync = FSettings.IsAsync});
+}
+
+TTargetCollection& TTargetDependencyRunner::GetTargets() const {
+  return FSettings.Project->GetRootProject()->GetActionLists();
+}
+
+std::shared_ptr<TVariableNamespace> TTargetDependencyRunner::GetVariableNamespace() const {
+  return FParentAction ? FParentAction->GetVariableNameSpace() : FSettings.Project->GetVariables();
+}
+
+TTargetDependencyRunner::TDependencyList TTargetDependencyRunner::FindDependencies(const TTarget& target) {
+  TDependencyList dependencies;
+  try {
+    dependencies = TTargetDependencyResolver::ResolveDependenciesFor(target, GetTargets(), true);
+  } catch (const EDependencyCircularReference&) {
+    SendMessage(Format(u"Circular reference found in Action List [%s]", target.GetListName()),
+                TStatusTag::Information);
+    return {};
+  }
+  if (dependencies.empty()) return {};
+  SendMessage(Format(u"Running Dependencies For [%s]", target.GetListName()), TStatusTag::Information);
+  int number = 0;
+  for (const auto& dependency : dependencies)
+    SendMessage(
+        Format(u"%d. %s", ++number, GetTargets().GetListByTargetID(dependency->GetTargetID())->GetListName()),
+        TStatusTag::Information);
+  return dependencies;
+}
+
+TRunResult TTargetDependencyRunner::RunDependency(const TTargetDependency& dependency) {
+  TTargetDependencyChain& chain = *FSettings.DependencyChain;
+  std::shared_ptr<void> restore;
+  if (dependency.GetResetDependencyChain()) {
+    chain.Reset();
+    restore.reset(&chain, [](TTargetDependencyChain* changed) { changed->Restore(); });
+  }
+  const auto target = GetTargets().GetListByTargetID(dependency.GetTargetID());
+  if (chain.HasRun(dependency.GetTargetID())) {
+    SendMessage(
+        Format(u"Skipping Action List [%s]. It has already run in this call chain.", target->GetListName()),
+        TStatusTag::Warning);
+    return {};
+  }
+  chain.MarkAsRun(dependency.GetTargetID());
+  return RunTarget(target, *dependency.GetParams(), nullptr);
+}
+
+TRunResult TTargetDependencyRunner::RunTarget(const std::shared_ptr<TTarget>& stored,
+                                              const TTargetParamValueList& params,
+                                              const std::shared_ptr<TKQAction>& first) {
+  std::shared_ptr<TTarget> target = stored;
+  TRunSettings settings = FSettings;
+  const QString id = stored->GetObjectID();
+  const bool isRunning = FSettings.RunningList->IncTargetCallCount(id);
+  const std::shared_ptr<void> ended(nullptr, [&](void*) { FSettings.RunningList->DecTargetCallCount(id); });
+  if (isRunning || FSettings.IsAsync) {
+    settings.Project = New<TProjectProxy>(FSettings.Project);
+    target = stored->Clone(settings.Project, GetVariableNamespace());
+    if (FSettings.IsAsync) stored->IncRunInstance();
+    target->SetRunInstance(stored->GetRunInstance());
+  }
+  target->GetRootAction()->ResetChildrenAtRuntime(true);
+  if (FParentAction) target->SetParentAction(FParentAction->GetObjectID(), FParentAction->GetRunCount());
+
+  std::shared_ptr<TKQAction> start = target->GetRootAction()->GetFirstExecutableChildAction();
+  if (first) start = target == stored ? first : target->FindActionByOriginalID(first->GetOriginalActionID());
+  if (!start) return {};
+  FillParams(*target, params);
+
+  const TSteppingMode mode = FSettings.Stepper->GetStepMode();
+  // The lists of the project itself halt at their first action while the user steps at all.
+  const bool pauses = FParentAction ? mode == TSteppingMode::SteppingInto : mode != TSteppingMode::None;
+  TRunResult result = std::make_shared<TTargetRunner>(std::move(settings), target)->Run(start, pauses);
+  if (result.Success && !result.BuildStopped) result.Success = UpdateOutParams(*target, params);
+  return result;
+}
+
+void TTargetDependencyRunner::FillParams(TTarget& target, const TTargetParamValueList& params) {
+  ResetParams(target);
+  for (const auto& value : params.ToList())
+    if (!target.GetParameters()->GetParamByName(value->GetVariableName()))
+      SendMessage(Format(u"Warning : Parameter [%s] not found, ignoring", value->GetVariableName()),
+                  TStatusTag::Warning);
+  for (const auto& parameter : target.GetParameters()->ToList()) {
+    const qsizetype index = params.IndexOfName(parameter->GetName());
+    if (index < 0) continue;
+    try {
+      SetParam(*parameter, params.GetParameterValueItem(index)->GetValue());
+    } catch (...) {
+      const QString message = CurrentExceptionMessage();
+      SendMessage(Format(u"Error : Setting Parameter [%s] - [%s]", parameter->GetName(), message),
+                  TStatusTag::Error);
+      throw ETargetParameterException(message);
+    }
+  }
+}
+
+void TTargetDependencyRunner::ResetParams(TTarget& target) {
+  // Types that know no empty value get another default, for this moment only: the project keeps its own.
+  const auto parameters = target.GetParameters()->ToList();
+  std::vector<std::shared_ptr<TTargetParameter>> changed;
+  for (const auto& parameter : parameters) {
+    const QString value = EmptyValueOf(parameter->GetVariableType());
+    if (!parameter->GetDefaultValue().isEmpty() || value.isEmpty()) continue;
+    parameter->SetDefaultValue(value);
+    changed.push_back(parameter);
+  }
+  const std::shared_ptr<void> restore(nullptr, [&](void*) {
+    for (const auto& parameter : changed) parameter->SetDefaultValue({});
+  });
+  try {
+    target.GetParameters()->ResetVariables({.ThisNamespaceOnly = true});
+  } catch (...) {
+    const QString message = CurrentExceptionMessage();
+    SendMessage(Format(u"Error : Resetting Parameters : [%s]", message), TStatusTag::Error);
+    throw ETargetParameterException(message);
+  }
+}
+
+void TTargetDependencyRunner::SetParam(TTargetParameter& parameter, const QString& given) {
+  const auto variables = GetVariableNamespace();
+  IKQProject* project = FSettings.Project.get();
+  QString text = given.trimmed();
+  QString shown = text;
+  if (text.isEmpty()) {
+    text = shown = EmptyValueOf(parameter.GetVariableType());
+  } else {
+    const auto withBreaks = [](QString value) { return value.replace(CRLFToken, u"\r\n"_s); };
+    text = withBreaks(TExpressionExpander::ExpandExpression(project, variables.get(), given.trimmed(), true));
+    shown = withBreaks(
+        TExpressionExpander::SafeExpandExpression(project, variables.get(), given.trimmed(), false));
+  }
+  if (text.isEmpty()) return;
+  const bool isSecret = shown != text;
+  parameter.SetAsVariant(text);
+  if (!isSecret) shown = parameter.GetAsString();
+
+  if (const auto channel = FSettings.Application->GetVariableMessageChannel())
+    channel->Post(TCoreVariableChangeMessage{.Name = parameter.GetName(),
+                                             .Value = shown,
+                                             .VariableScope = TVariableScope::vtParameters,
+                                             .ProjectID = channel->GetOwnerID()});
+  SendMessage(Format(u"Parameter: [%s] = [%s]", parameter.GetName(), shown), TStatusTag::Information);
+}
+
+bool TTargetDependencyRunner::UpdateOutParams(const TTarget& target, const TTargetParamValueList& params) {
+  const auto variables = GetVariableNamespace();
+  bool success = true;
+  for (const auto& value : params.ToList()) {
+    const QString& name = value->GetOutVariableName();
+    if (name.isEmpty()) continue;
+    const auto parameter = target.GetParameters()->GetParamByName(value->GetVariableName());
+    const auto variable = variables->ResolveVariable(name);
+    QString failure;
+    if (!parameter) {
+      failure =
+          Format(u"[%s] does not exist in [%s] namespace.", value->GetVariableName(), target.GetListName());
+    } else if (!variable) {
+      failure = Format(u"[%s] does not exist in [%s] namespace.", name, variables->GetName());
+    } else {
+      try {
+        variables->SetVariableValue(name, parameter->GetAsVariant());
+      } catch (...) {
+        failure = CurrentExceptionMessage();
+      }
+    }
+    if (failure.isEmpty()) {
+      const QString shown = variable->GetIsPassword()
+                                ? u"*****"_s
+                                : TExpressionExpander::MaskPasswords(FSettings.Project.get(), *variables,
+                                                                     parameter->GetAsString());
+      SendMessage(Format(u"Out variable [%s] was set to [%s].", name, shown), TStatusTag::Success);
+    } else {
+      SendMessage(Format(u"Unable to set out variable [%s]. %s", name, failure), TStatusTag::Error);
+      success = false;
+    }
+  }
+  return success;
+}
+
+}  // namespace Tarvo

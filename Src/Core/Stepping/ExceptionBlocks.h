@@ -1,0 +1,75 @@
+// Where an action list goes on when an action fails, exits or stops: through its Try blocks.
+//
+// A block is a row of siblings: Try, Catch, Finally, End. What leaves it passes its Finally and its End, and
+// goes on to the block around it. Nothing here runs actions or sends records.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include <QString>
+
+namespace Tarvo {
+
+class TKQAction;
+
+// An action that has failed, with texts for people.
+struct TActionFailure {
+  QString ActionID;
+  int ActionInstance = 0;
+  QString Description;
+  QString Errors;
+};
+
+// Why the walk through an action list leaves its order.
+struct TDeparture {
+  // The later one wins when two meet: what fails in a Finally is more than an exit on its way through it.
+  enum class TKind { ExitLoop, ExitActionList, Exception, StopRun };
+
+  TKind Kind = TKind::Exception;
+  TActionFailure Failure = {};                // of an exception, and of a stop that fails the run
+  bool Result = true;                         // of the run that is stopped
+  std::shared_ptr<TKQAction> Loop = nullptr;  // that is left
+  std::shared_ptr<TKQAction> Next = nullptr;  // behind that loop
+};
+
+// Where a departure leads.
+struct TDestination {
+  std::shared_ptr<TKQAction> Next;      // none: the action list ends
+  std::optional<TDeparture> Departure;  // set when it has left the action list
+};
+
+enum class TKQExceptionBlockType { ebTry, ebCatch, ebFinally };
+
+// The open Try blocks of an action list, the innermost last.
+class TKQActionExceptionBlockStack {
+ public:
+  // Before each action: a Try opens a block, a Catch and a Finally enter their part of it.
+  void StartAction(const std::shared_ptr<TKQAction>& action);
+  // After an End has run: closes its block. What was on its way through the block goes on.
+  TDestination FinishEnd(const TKQAction& end);
+  TDestination Leave(TDeparture departure);
+
+  bool IsEmpty() const { return FFrames.empty(); }
+  bool HasCaughtException() const { return FHasCaughtException; }
+
+ private:
+  struct TFrame {
+    explicit TFrame(const std::shared_ptr<TKQAction>& tryAction);
+
+    std::shared_ptr<TKQAction> Handle(const TDeparture& departure);
+    bool Retry();
+    void TellEnd() const;
+
+    std::shared_ptr<TKQAction> Try, Catch, Finally, End;
+    TKQExceptionBlockType CurrentBlock = TKQExceptionBlockType::ebTry;
+    bool IsRetrying = false;            // the next start of the Try goes on with this frame
+    std::optional<TDeparture> Pending;  // on its way through the Finally and the End
+  };
+
+  std::vector<TFrame> FFrames;
+  bool FHasCaughtException = false;
+};
+
+}  // namespace Tarvo

@@ -1,0 +1,62 @@
+#include "Stepping/ParallelRunner.h"
+
+#include "Actions/Root.h"
+#include "Stepping/RunRegister.h"
+#include "Stepping/Stepper.h"
+
+namespace Tarvo {
+
+TTargetRunnerThread::TTargetRunnerThread(TRunSettings settings, std::shared_ptr<TTarget> target,
+                                         std::function<void()> onTerminate)
+    : FSettings(std::move(settings)), FTarget(std::move(target)), FOnTerminate(std::move(onTerminate)) {
+  FSettings.Stepper = std::make_shared<TStepper>(FSettings.Stepper->GetCancellationToken());
+  FSettings.RunningList = std::make_shared<TTargetsRunning>();
+  FSettings.IsAsync = true;
+  FSettings.EnableBreakPoints = false;
+  FThread = std::jthread([this] { Execute(); });
+}
+
+TTargetRunnerThread::~TTargetRunnerThread() { StopSignalled(); }
+
+void TTargetRunnerThread::Start() {
+  FState.Lock()->Started = true;
+  FChanged.notify_all();
+}
+
+void TTargetRunnerThread::StopSignalled() { FSettings.Stepper->SendCommand(TSteppingCommand::Stop); }
+
+void TTargetRunnerThread::TerminateAction() {
+  FSettings.Stepper->SendCommand(TSteppingCommand::TerminateAction);
+}
+
+TRunResult TTargetRunnerThread::WaitForResult() {
+  auto state = FState.Lock();
+  FChanged.wait(state.GetLock(), [&] { return state->Finished; });
+  return state->Result;
+}
+
+void TTargetRunnerThread::Execute() {
+  TRunResult result{.Success = false, .BuildStopped = true, .Interrupted = true};
+  bool hasStarted = false;
+  {
+    auto state = FState.Lock();
+    hasStarted = FChanged.wait(state.GetLock(), FSettings.Stepper->GetCancellationToken(),
+                               [&] { return state->Started; });
+  }
+  if (hasStarted) {
+    try {
+      const auto first = FTarget->GetRootAction()->GetFirstExecutableChildAction();
+      result = first ? std::make_shared<TTargetRunner>(FSettings, FTarget)->Run(first, false) : TRunResult();
+    } catch (...) {
+      result = {.Success = false, .Failure = {.Errors = CurrentExceptionMessage()}};
+    }
+  }
+  auto state = FState.Lock();
+  state->Result = std::move(result);
+  state->Finished = true;
+  FChanged.notify_all();
+  state.GetLock().unlock();
+  if (FOnTerminate) FOnTerminate();
+}
+
+}  // namespace Tarvo

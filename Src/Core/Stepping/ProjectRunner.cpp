@@ -1,0 +1,167 @@
+#include "Stepping/ProjectRunner.h"
+
+#include <thread>
+
+#include "Actions/Base.h"
+#include "Actions/Root.h"
+#include "Utils/MainThread.h"
+
+namespace Tarvo {
+
+// One run on its thread.
+struct TProjectRunner::TRun {
+  TProjectTask Task;
+  std::exception_ptr Error;
+  std::atomic<bool> HasEnded = false;
+  std::jthread Thread;
+};
+
+struct TProjectRunner::TLink {
+  TProjectRunner* Runner;
+  std::atomic<bool> IsChangeQueued = false;
+};
+
+TProjectRunner::TProjectRunner() : FLink(std::make_shared<TLink>(this)) {}
+
+TProjectRunner::~TProjectRunner() {
+  Shutdown();
+  if (FStepper) FStepper->SetOnStateChanged({});
+  FLink->Runner = nullptr;
+}
+
+void TProjectRunner::Init(std::shared_ptr<TStepper> stepper) {
+  if (FStepper) throw EProjectRunnerException(u"Init can only be called once for the project runner."_s);
+  if (!stepper)
+    throw EProjectRunnerException(u"The ProjectRunner could not create a controller for the stepper."_s);
+  FStepper = std::move(stepper);
+  // Many changes lead to one call, which finds the last state.
+  FStepper->SetOnStateChanged([link = FLink] {
+    if (link->IsChangeQueued.exchange(true)) return;
+    TMainThread::Queue([link] {
+      link->IsChangeQueued = false;
+      if (link->Runner && link->Runner->OnStateChanged) link->Runner->OnStateChanged();
+    });
+  });
+}
+
+void TProjectRunner::CheckStepper() const {
+  if (!FStepper)
+    throw EProjectRunnerException(
+        u"Init needs to be called before interacting with the Project Runner. The stepper has not been "
+        "initialise."_s);
+}
+
+void TProjectRunner::SetProject(std::shared_ptr<TKQApplication> instance) {
+  CheckStepper();
+  Shutdown();
+  FApplication = std::move(instance);
+  FSetup.reset();
+  FTargetsToRun.clear();
+  FResult.reset();
+  FStepper->SetIdleState(GetIdleState());
+}
+
+void TProjectRunner::ProjectTargetUpdated() {
+  CheckStepper();
+  if (!FRun) FStepper->SetIdleState(GetIdleState());
+}
+
+TSummaryState TProjectRunner::GetIdleState() const {
+  TTargetRunnerState state;
+  const auto project =
+      FApplication && FApplication->GetProject() ? FApplication->GetProject()->GetRootProject() : nullptr;
+  const auto list = project ? project->GetActionLists().GetStartActionList() : nullptr;
+  if (list)
+    if (const auto first = list->GetRootAction()->GetFirstExecutableChildAction())
+      state.NextAction = TActionFacts{first->GetActionType()};
+  return TSummaryState(state);
+}
+
+void TProjectRunner::Setup(TProjectSetup setup) {
+  CheckStepper();
+  if (!FRun) FSetup = std::move(setup);
+}
+
+void TProjectRunner::SetTargetsToRun(const TStringList& targetIDs) {
+  CheckStepper();
+  FTargetsToRun.clear();
+  for (const QString& id : targetIDs)
+    if (const auto list =
+            FApplication->GetProject()->GetRootProject()->GetActionLists().GetListByTargetID(id))
+      FTargetsToRun.push_back(list);
+}
+
+void TProjectRunner::Run() { FRun ? Command(TSteppingCommand::Run) : Start(TSteppingMode::None); }
+void TProjectRunner::StepInto() {
+  FRun ? Command(TSteppingCommand::StepInto) : Start(TSteppingMode::SteppingInto);
+}
+void TProjectRunner::StepOver() {
+  FRun ? Command(TSteppingCommand::StepOver) : Start(TSteppingMode::SteppingInto);
+}
+void TProjectRunner::Pause() { Command(TSteppingCommand::Pause); }
+void TProjectRunner::Stop() { Command(TSteppingCommand::Stop); }
+void TProjectRunner::TerminateAction() { Command(TSteppingCommand::TerminateAction); }
+void TProjectRunner::SkipPauseInterval() { Command(TSteppingCommand::SkipPauseInterval); }
+
+void TProjectRunner::Command(TSteppingCommand command) {
+  CheckStepper();
+  if (FRun) FStepper->SendCommand(command);
+}
+
+void TProjectRunner::Start(TSteppingMode mode) {
+  CheckStepper();
+  if (!FApplication || !FApplication->GetProject()) return;
+  TProjectSetup setup = std::exchange(FSetup, std::nullopt).value_or(TProjectSetup{.Targets = FTargetsToRun});
+  FResult.reset();
+  FError = nullptr;
+  FStepper->BeginRun(mode);
+  FRun = std::shared_ptr<TRun>(new TRun{.Task{FApplication, FStepper, std::move(setup)}});
+  FRun->Thread = std::jthread([run = FRun.get(), link = FLink] {
+    try {
+      run->Task.Execute();
+    } catch (...) {
+      run->Error = std::current_exception();
+    }
+    run->HasEnded = true;
+    TMainThread::Queue([link] {
+      if (link->Runner) link->Runner->Finish();
+    });
+  });
+}
+
+void TProjectRunner::Finish() {
+  if (!FRun || !FRun->HasEnded) return;
+  const std::shared_ptr<TRun> run = std::exchange(FRun, nullptr);
+  run->Thread.join();
+  FResult = run->Task.GetResult();
+  FError = run->Error;
+  FStepper->SetIdleState(GetIdleState());
+  if (OnCompleted) OnCompleted();
+}
+
+void TProjectRunner::Pump() {
+  TMainThread::Pump();
+  if (const std::exception_ptr error = std::exchange(FError, nullptr)) std::rethrow_exception(error);
+}
+
+void TProjectRunner::Shutdown() {
+  if (!FRun) return;
+  Stop();
+  // The run may be waiting for the main thread.
+  TMainThread::WaitUntil([&] { return !FRun || FRun->HasEnded; });
+  Finish();
+}
+
+TSummaryState TProjectRunner::GetState() const {
+  if (FStepper && FApplication && FApplication->GetProject()) return FStepper->GetState();
+  TSummaryState none;
+  none.CanRun = none.IsStopped = false;
+  return none;
+}
+
+std::stop_token TProjectRunner::GetCancellationToken() const {
+  CheckStepper();
+  return FStepper->GetCancellationToken();
+}
+
+}  // namespace Tarvo

@@ -1,0 +1,89 @@
+// How a host runs a project.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <stop_token>
+
+#include "Stepping/ProjectTask.h"
+#include "Stepping/Stepper.h"
+#include "Utils/StringList.h"
+
+namespace Tarvo {
+
+class EProjectRunnerException : public EException {
+ public:
+  using EException::EException;
+};
+
+//   TProjectRunner runner;
+//   runner.Init(std::make_shared<TStepper>());
+//   runner.SetProject(instance);
+//   runner.OnCompleted = [&] { ... };
+//   runner.Run();
+//   TMainThread::WaitUntil([&] { return !runner.GetIsRunning(); });
+//
+// All of it belongs to the main thread, which has to serve its queue (Pump): callbacks come through it.
+// A run lasts from the command that starts it until OnCompleted; a command that the state does not permit is
+// ignored.
+class TProjectRunner {
+ public:
+  TProjectRunner();
+  ~TProjectRunner();
+  TProjectRunner(const TProjectRunner&) = delete;
+  TProjectRunner& operator=(const TProjectRunner&) = delete;
+
+  void Init(std::shared_ptr<TStepper> stepper);
+  void SetProject(std::shared_ptr<TKQApplication> instance);  // none: no project
+
+  // What the next run begins with, for this run only. Not while one is going on.
+  void Setup(TProjectSetup setup);
+  // Lists for all further runs, by their target IDs; empty: the entry list again.
+  void SetTargetsToRun(const TStringList& targetIDs);
+
+  void Run();  // also goes on after a pause
+  void StepInto();
+  void StepOver();
+  void Pause();
+  void Stop();
+  void TerminateAction();
+  void SkipPauseInterval();
+
+  // Serves the main thread's queue, and raises an error that has ended a run.
+  void Pump();
+  // Stops the run and waits for its end.
+  void Shutdown();
+
+  bool GetIsRunning() const { return FRun != nullptr; }
+  bool GetRunResult() const { return FResult && FResult->Success; }  // of the last run
+  const std::optional<TRunResult>& GetResult() const { return FResult; }
+  TSummaryState GetState() const;  // permits nothing without a project
+  std::stop_token GetCancellationToken() const;
+  void ProjectTargetUpdated();  // the entry list has changed
+
+  std::function<void()> OnStateChanged;
+  std::function<void()> OnCompleted;
+
+ private:
+  struct TRun;
+  struct TLink;
+
+  void CheckStepper() const;
+  void Command(TSteppingCommand command);
+  void Start(TSteppingMode mode);
+  void Finish();
+  TSummaryState GetIdleState() const;
+
+  const std::shared_ptr<TLink>
+      FLink;  // by which the main thread's queue finds this object, if it still lives
+  std::shared_ptr<TStepper> FStepper;
+  std::shared_ptr<TKQApplication> FApplication;
+  std::optional<TProjectSetup> FSetup;
+  std::vector<std::shared_ptr<TTarget>> FTargetsToRun;
+  std::shared_ptr<TRun> FRun;
+  std::optional<TRunResult> FResult;
+  std::exception_ptr FError;
+};
+
+}  // namespace Tarvo

@@ -1,0 +1,157 @@
+#include "Stepping/ProjectTask.h"
+
+#include <algorithm>
+
+#include "Actions/Base.h"
+#include "Actions/Root.h"
+#include "Messaging/Messages.h"
+#include "Project/Proxy.h"
+#include "Stepping/Stepper.h"
+#include "Utils/Path.h"
+#include "Utils/System.h"
+
+namespace Tarvo {
+
+namespace {
+
+void InjectOriginals(TKQAction& copy, const std::shared_ptr<TKQAction>& original) {
+  copy.Inject(original);
+  for (int i = 0; i < copy.GetChildActionCount(); ++i)
+    InjectOriginals(*copy.GetChildAction(i), original->GetChildAction(i));
+}
+
+// The other parts of a Try block, which a copy of the Try needs.
+std::vector<std::shared_ptr<TKQAction>> PartsOfBlock(const std::shared_ptr<TKQAction>& action) {
+  std::vector<std::shared_ptr<TKQAction>> parts = {action};
+  if (action->GetActionType() != TKQActionType::atTryAction) return parts;
+  for (auto part = action->GetNextSibling(); part; part = part->GetNextSibling()) {
+    const TKQActionType type = part->GetActionType();
+    if (!part->GetEnabled() || type == TKQActionType::atCommentAction) continue;
+    if (type != TKQActionType::atCatchAction && type != TKQActionType::atFinallyAction &&
+        type != TKQActionType::atEndAction)
+      break;
+    parts.push_back(part);
+    if (type == TKQActionType::atEndAction) break;
+  }
+  return parts;
+}
+
+}  // namespace
+
+// A list of copies of selected actions. While it lives, it stands in the project in the place of their list.
+class TProjectTask::TSelection {
+ public:
+  TSelection(const std::shared_ptr<TKQProject>& project, const std::shared_ptr<TTarget>& list,
+             const TProjectSetup& setup)
+      : FProject(project) {
+    Target->SetProject(Proxy);
+    Target->SetObjectID(list->GetObjectID());
+    Target->SetTargetID(list->GetTargetID());
+    Target->SetListName(setup.IncludeChildren ? u"Select Actions and Children"_s : u"Select Actions"_s);
+    for (const auto& selected : setup.SelectedActions)
+      for (const auto& action : PartsOfBlock(selected)) Add(action, setup.IncludeChildren);
+    FProject->GetActionLists().PushTarget(Target);
+  }
+  ~TSelection() {
+    FProject->GetActionLists().PopTarget(*Target);
+    for (const auto& action : FOriginals) action->LoadDynamicProperties();
+  }
+
+ private:
+  const std::shared_ptr<TKQProject> FProject;
+  std::vector<std::shared_ptr<TKQAction>> FOriginals;
+
+  void Add(const std::shared_ptr<TKQAction>& action, bool includeChildren) {
+    if (std::ranges::find(FOriginals, action) != FOriginals.end()) return;
+    FOriginals.push_back(action);
+    const auto copy = action->CloneAction(includeChildren, Proxy, false);
+    InjectOriginals(*copy, action);
+    copy->SetParent(Target->GetRootAction());
+  }
+
+ public:
+  const std::shared_ptr<IKQProject> Proxy = New<TProjectProxy>(FProject);
+  const std::shared_ptr<TTarget> Target = New<TTarget>();
+};
+
+TProjectTask::TProjectTask(std::shared_ptr<TKQApplication> application, std::shared_ptr<TStepper> stepper,
+                           TProjectSetup setup)
+    : FApplication(std::move(application)),
+      FProject(FApplication->GetProject()->GetRootProject()),
+      FStepper(std::move(stepper)),
+      FSetup(std::move(setup)) {}
+
+void TProjectTask::Execute() {
+  Reset();
+  SendStartMessage();
+  std::exception_ptr error;
+  try {
+    RunTargets();
+  } catch (...) {
+    error = std::current_exception();
+    FResult.Success = false;
+  }
+  if (FStepper->GetCancellationToken().stop_requested())
+    FResult = {.Success = false, .BuildStopped = true, .Interrupted = true, .Failure = FResult.Failure};
+  SendEndMessage();
+  if (error) std::rethrow_exception(error);
+}
+
+// Nothing of an earlier run is left. What was set up stays.
+void TProjectTask::Reset() {
+  FProject->ResetBuildStatus();
+  for (const auto& counter : {u"IGNOREDERRORS"_s, u"ERRORCOUNT"_s, u"ORIGNOREDRUNERRORS"_s, u"ORRUNERRORS"_s})
+    FApplication->GetVariableNameSpace()->SetVariableValue(counter, 0);
+}
+
+void TProjectTask::SendStartMessage() {
+  const QString file = FProject->GetFileName();
+  const auto channel = FApplication->GetActionMessageChannel();
+  channel->Post(TCoreBuildStartMessage{
+      .ProjectFile = file, .StartedBy = TWindowsUtils::WindowsUserID(), .IsAutoStart = FSetup.IsAutoBuild});
+  channel->Post(TCoreBuildSetLogTitleMessage{.LogTitle = file.isEmpty() ? u"Unsaved Project"_s
+                                                                        : ExtractFileName(file)});
+  ProjectRunnerMessageService().SendProjectMessage(
+      TProjectStartedMessage{.Project = FProject, .StartMode = FSetup.StartMode});
+}
+
+void TProjectTask::SendEndMessage() {
+  FApplication->GetActionMessageChannel()->Post(
+      TCoreBuildEndMessage{.ErrorActionID = FResult.Failure.ActionID,
+                           .ErrorActionInstance = FResult.Failure.ActionInstance,
+                           .BuildResult = FResult.Success,
+                           .BuildStopped = FResult.BuildStopped});
+  ProjectRunnerMessageService().SendProjectMessage(
+      TProjectCompletedMessage{.Project = FProject, .Result = FResult.Success});
+}
+
+void TProjectTask::RunTargets() {
+  std::vector<std::shared_ptr<TTarget>> targets = FSetup.Targets;
+  if (targets.empty()) targets = {FProject->GetActionLists().GetStartActionList()};
+  if (!targets.front()) return;
+  FApplication->SetEntryActionListID(targets.front()->GetObjectID());
+  if (!FSetup.SelectedActions.empty()) {
+    const TSelection selection(FProject, targets.front(), FSetup);
+    FResult = RunTarget(selection.Proxy, selection.Target, nullptr);
+    return;
+  }
+  std::shared_ptr<TKQAction> first = FSetup.FirstAction;
+  for (const auto& target : targets) {
+    FResult = RunTarget(FProject, target, first);
+    if (!FResult.Success || FResult.BuildStopped) return;
+    first = nullptr;
+  }
+}
+
+TRunResult TProjectTask::RunTarget(const std::shared_ptr<IKQProject>& project,
+                                   const std::shared_ptr<TTarget>& target,
+                                   const std::shared_ptr<TKQAction>& first) {
+  TTargetDependencyRunner runner({.Application = FApplication,
+                                  .Project = project,
+                                  .Stepper = FStepper,
+                                  .EnableBreakPoints = FSetup.EnableBreakPoints,
+                                  .EnableScriptDebugger = FSetup.EnableScriptDebugger});
+  return runner.Run(target, *New<TTargetParamValueList>(), first);
+}
+
+}  // namespace Tarvo

@@ -1,0 +1,28 @@
+#include "Stepping/RunRegister.h"
+
+namespace Tarvo {
+
+bool TTargetsRunning::IncTargetCallCount(const QString& id) { return (*FTargetCallCount.Lock())[id]++ > 0; }
+
+void TTargetsRunning::DecTargetCallCount(const QString& id) {
+  auto counts = FTargetCallCount.Lock();
+  const auto found = counts->find(id);
+  if (found != counts->end() && --found->second <= 0) counts->erase(found);
+}
+
+bool TTargetDependencyChain::HasRun(const QString& targetID) const {
+  return FChains.Lock()->back().contains(LowerLetters(targetID));
+}
+
+void TTargetDependencyChain::MarkAsRun(const QString& targetID) {
+  FChains.Lock()->back().insert(LowerLetters(targetID));
+}
+
+void TTargetDependencyChain::Reset() { FChains.Lock()->emplace_back(); }
+
+void TTargetDependencyChain::Restore() {
+  auto chains = FChains.Lock();
+  if (chains->size() > 1) chains->pop_back();
+}
+
+}  // namespace Tarvo

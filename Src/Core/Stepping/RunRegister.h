@@ -1,0 +1,36 @@
+// What the runners of one project run know of each other.
+#pragma once
+
+#include <map>
+#include <set>
+#include <vector>
+
+#include "Utils/Guarded.h"
+#include "Utils/NameMap.h"
+
+namespace Tarvo {
+
+// The action lists that are running, by their object IDs.
+class TTargetsRunning {
+ public:
+  bool IncTargetCallCount(const QString& id);  // True when the list was running already
+  void DecTargetCallCount(const QString& id);
+
+ private:
+  TGuarded<std::map<QString, int>> FTargetCallCount;
+};
+
+// The action lists that have run as dependencies in one chain of calls, by their target IDs.
+class TTargetDependencyChain {
+ public:
+  bool HasRun(const QString& targetID) const;
+  void MarkAsRun(const QString& targetID);
+  void Reset();    // begins an empty chain
+  void Restore();  // goes back to the one before
+
+ private:
+  // The last one counts.
+  TGuarded<std::vector<std::set<QString>>> FChains{std::vector<std::set<QString>>(1)};
+};
+
+}  // namespace Tarvo

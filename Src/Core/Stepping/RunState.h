@@ -1,0 +1,57 @@
+// What a run is doing, and what a host may ask of it now.
+#pragma once
+
+#include <optional>
+
+#include "Actions/Types.h"
+#include "Utils/Types.h"
+
+namespace Tarvo {
+
+// What the state needs to know of an action.
+struct TActionFacts {
+  TKQActionType Type = TKQActionType::atStandardAction;
+  bool CanTerminate = false;
+  bool CanSkipPause = false;  // it pauses after its run
+};
+
+// The state of one action list that runs.
+struct TTargetRunnerState {
+  TTargetState RunState = TTargetState::asStopped;
+  std::optional<TActionFacts> CurrentAction;  // while it executes
+  std::optional<TActionFacts> NextAction;
+
+  bool IsHalted() const { return RunState == TTargetState::asStopped || RunState == TTargetState::asPaused; }
+  bool IsActive() const {
+    return RunState == TTargetState::asStepping || RunState == TTargetState::asRunning;
+  }
+
+  bool CanRun() const { return IsHalted(); }
+  bool CanStepOver() const { return IsHalted() && NextAction; }
+  bool CanStepInto() const;  // only into actions that run other lists
+  bool CanPause() const;     // not while parallel threads run
+  bool CanStop() const { return RunState == TTargetState::asPaused || IsActive(); }
+  bool CanTerminateAction() const { return CurrentAction && CurrentAction->CanTerminate; }
+  bool CanSkipPauseInterval() const { return IsActive() && CurrentAction && CurrentAction->CanSkipPause; }
+};
+
+// The same for hosts, which enable their commands by it.
+struct TSummaryState {
+  TSummaryState() = default;
+  explicit TSummaryState(const TTargetRunnerState& state);
+
+  bool CanTerminateAction = false;
+  bool CanSkipPauseInterval = false;
+  bool CanPause = false;
+  bool CanRun = true;
+  bool CanStepOver = false;
+  bool CanStepInto = false;
+  bool CanStop = false;
+  bool IsStopped = true;
+  bool IsRunning = false;
+  bool IsWaiting = false;  // paused
+
+  bool operator==(const TSummaryState&) const = default;
+};
+
+}  // namespace Tarvo

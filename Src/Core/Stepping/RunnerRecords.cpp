@@ -1,0 +1,219 @@
+// The records that a runner posts, its own and those that actions ask for.
+#include "Actions/Base.h"
+#include "Messaging/Messages.h"
+#include "Stepping/Stepper.h"
+#include "Stepping/TargetRunner.h"
+#include "Utils/ClassInfo.h"
+
+namespace Tarvo {
+
+namespace {
+
+// An action of a type that a package defines is known by that type.
+QString ClassNameOf(const TKQAction& action) {
+  return action.GetActionTypeID().isEmpty() ? action.GetClass().GetName() : action.GetActionTypeID();
+}
+
+int ParentInstanceOf(const TKQAction& action) {
+  const auto parent = action.GetParent();
+  return parent ? parent->GetRunCount() : 0;
+}
+
+}  // namespace
+
+// The record with what most of them say: which run of which action it is about, in which run of its list.
+template <class T>
+T TTargetRunner::RecordOf(const TKQAction& action) const {
+  T record;
+  record.ActionID = action.GetObjectID();
+  if constexpr (requires { record.ActionInstance; }) record.ActionInstance = action.GetRunCount();
+  if constexpr (requires { record.OriginalActionID; }) record.OriginalActionID = action.GetOriginalActionID();
+  if constexpr (requires { record.ActionHidden; }) record.ActionHidden = action.GetHideActionFromLog();
+  if constexpr (requires { record.ActionStatus; }) record.ActionStatus = action.GetActionStatus();
+  if constexpr (requires { record.TargetCurrentID; }) record.TargetCurrentID = FTarget->GetObjectID();
+  if constexpr (requires { record.TargetID; }) record.TargetID = FTarget->GetTargetID();
+  if constexpr (requires { record.ActionListInstance; })
+    record.ActionListInstance = FTarget->GetRunInstance();
+  if constexpr (requires { record.ParentActionID; }) {
+    record.ParentActionID = action.GetParentActionID();
+    record.ParentActionInstance = ParentInstanceOf(action);
+  }
+  return record;
+}
+
+void TTargetRunner::SendTargetStartMessage() {
+  if (FTarget->GetIsPseudoActionList()) return;
+  if (!FSettings.IsAsync) FTarget->IncRunInstance();
+  FChannel->Post(TCoreActionListStartMessage{.TargetCurrentID = FTarget->GetObjectID(),
+                                             .TargetID = FTarget->GetTargetID(),
+                                             .ActionListInstance = FTarget->GetRunInstance(),
+                                             .ActionListName = FTarget->GetListName(),
+                                             .ParentActionID = FTarget->GetParentID(),
+                                             .ParentActionInstance = FTarget->GetParentInstance(),
+                                             .IsAsync = FSettings.IsAsync});
+}
+
+void TTargetRunner::SendTargetEndMessage() {
+  UpdateCallStack(nullptr);
+  if (FTarget->GetIsPseudoActionList()) return;
+  FChannel->Post(TCoreActionListEndMessage{.TargetCurrentID = FTarget->GetObjectID(),
+                                           .TargetID = FTarget->GetTargetID(),
+                                           .ActionListInstance = FTarget->GetRunInstance(),
+                                           .ActionListName = FTarget->GetListName(),
+                                           .IsAsync = FSettings.IsAsync,
+                                           .ActionListResult = FResult.Success});
+}
+
+void TTargetRunner::SendTargetMessage(const QString& text, TStatusTag tag) {
+  FChannel->Post(TCoreTargetStatusMessage{.TargetCurrentID = FTarget->GetObjectID(),
+                                          .TargetID = FTarget->GetTargetID(),
+                                          .MessageText = text,
+                                          .Status = tag,
+                                          .TargetName = FTarget->GetListName(),
+                                          .ParentTargetID = FTarget->GetParentID(),
+                                          .ParentTargetInstance = FTarget->GetParentInstance(),
+                                          .IsAsync = FSettings.IsAsync});
+}
+
+void TTargetRunner::SendActionStartMessage(const TKQAction& action) {
+  auto record = RecordOf<TCoreActionStartMessage>(action);
+  record.ActionImageIndex = action.GetImageIndex();
+  record.ActionClassName = ClassNameOf(action);
+  record.ActionName = action.GetActionName();
+  record.ActionDescription = action.GetDescription();
+  record.ActionLogTitle = action.GetExpandedLogTitle();
+  if (record.ParentActionID.isEmpty() && FTarget->GetIsPseudoActionList())
+    if (const auto parent = action.GetParent()) record.ParentActionID = parent->GetObjectID();
+  record.TargetInstance = FTarget->GetRunInstance();
+  record.IsAsync = FSettings.IsAsync;
+  record.IgnoreErrors = action.GetIgnoreFailure();
+  FChannel->Post(std::move(record));
+}
+
+void TTargetRunner::SendActionEndMessage(const TKQAction& action, bool result) {
+  auto record = RecordOf<TCoreActionEndMessage>(action);
+  record.ActionResult = result;
+  record.ActionLogTitle = action.GetExpandedLogTitle();
+  if (action.GetActionType() == TKQActionType::atCatchAction &&
+      action.GetActionStatus() == TKQActionStatus::bsCompleted)
+    record.MessageSubType = TCoreEndActionMessageSubType::msExceptionHandled;
+  FChannel->Post(std::move(record));
+}
+
+void TTargetRunner::SendActionChildrenDoneMessage(const TKQAction& action) {
+  auto record = RecordOf<TCoreActionChildrenDoneMessage>(action);
+  record.ActionResult = action.GetActionStatus() != TKQActionStatus::bsError;
+  record.MessageText = action.GetExpandedLogTitle();
+  record.HasChildErrors = action.GetHasChildErrors();
+  FChannel->Post(std::move(record));
+}
+
+void TTargetRunner::SendActionBreakPointMessage(TKQAction& action) {
+  action.SetActionStatus(TKQActionStatus::bsBreak);
+  FChannel->Post(TCoreActionBreakPointMessage{.OriginalActionID = action.GetOriginalActionID(),
+                                              .TargetID = FTarget->GetTargetID()});
+}
+
+void TTargetRunner::SendActionEndBreakPointMessage(const TKQAction& action) {
+  FChannel->Post(TCoreActionEndBreakPointMessage{.OriginalActionID = action.GetOriginalActionID(),
+                                                 .TargetID = FTarget->GetTargetID()});
+}
+
+void TTargetRunner::SendMessage(const TKQAction& action, const QString& text, TStatusTag tag) {
+  if (action.GetSuppressStatusMessages()) return;
+  auto record = RecordOf<TCoreActionStatusMessage>(action);
+  record.ActionClassName = ClassNameOf(action);
+  record.Status = tag;
+  record.MessageText = text;
+  record.ActionIgnoreErrors = action.GetIgnoreFailure();
+  FChannel->Post(std::move(record));
+}
+
+void TTargetRunner::SendProgress(const TKQAction& action, const QString& text, int percent) {
+  auto record = RecordOf<TCoreActionProgressMessage>(action);
+  record.MessageText = text;
+  record.Progress = std::clamp(percent, 0, 100);
+  FChannel->Post(std::move(record));
+}
+
+void TTargetRunner::SendMetricInt(const TKQAction& action, const QString& category, const QString& name,
+                                  int value, bool singleton) {
+  auto record = RecordOf<TCoreMetricsDataMessage>(action);
+  record.MetricType = TCoreMetricType::mtInt;
+  record.IntValue = value;
+  record.Singleton = singleton;
+  record.Category = category;
+  record.Name = name;
+  FChannel->Post(std::move(record));
+}
+
+void TTargetRunner::SendMetricString(const TKQAction& action, const QString& category, const QString& name,
+                                     const QString& value, bool singleton) {
+  auto record = RecordOf<TCoreMetricsDataMessage>(action);
+  record.MetricType = TCoreMetricType::mtString;
+  record.StringValue = value;
+  record.Singleton = singleton;
+  record.Category = category;
+  record.Name = name;
+  FChannel->Post(std::move(record));
+}
+
+void TTargetRunner::SendStartMessageGroup(const TKQAction& action, const QString& name,
+                                          TMessageGroupType type, TStatusTag tag) {
+  FMessageGroups.Lock()->push_back(name);
+  auto record = RecordOf<TCoreActionStartMessageGroupMessage>(action);
+  record.MessageGroupType = type;
+  record.MessageGroupName = name;
+  record.Status = tag;
+  FChannel->Post(std::move(record));
+}
+
+void TTargetRunner::SendEndMessageGroup(const TKQAction& action, TStatusTag tag) {
+  auto record = RecordOf<TCoreActionEndMessageGroupMessage>(action);
+  record.Status = tag;
+  {
+    auto groups = FMessageGroups.Lock();
+    if (!groups->empty()) {
+      record.GroupName = groups->back();
+      groups->pop_back();
+    }
+  }
+  FChannel->Post(std::move(record));
+}
+
+void TTargetRunner::SendActionGroupEndMessage(const TKQAction& action, bool result) {
+  auto record = RecordOf<TCoreActionEndGroupMessage>(action);
+  record.ActionResult = result;
+  FChannel->Post(std::move(record));
+}
+
+void TTargetRunner::SendActionPausingMessage(const TKQAction& action) {
+  FSettings.Stepper->TargetUpdated();
+  FChannel->Post(TCoreActionPausingMessage{.Milliseconds = action.GetPauseInterval()});
+}
+
+void TTargetRunner::SendActionContinuingMessage(const TKQAction&) {
+  FSettings.Stepper->TargetUpdated();
+  FChannel->Post(TCoreActionContinuingMessage());
+}
+
+void TTargetRunner::SendSetActionLogTitleMessage(const TKQAction& action, const QString& title) {
+  auto record = RecordOf<TCoreActionSetLogTitleMessage>(action);
+  record.LogTitle = title;
+  FChannel->Post(std::move(record));
+}
+
+void TTargetRunner::SendSetLogTitleMessage(const QString& title) {
+  FChannel->Post(TCoreBuildSetLogTitleMessage{.LogTitle = title});
+}
+
+void TTargetRunner::SendExportLogMessage() {
+  const TActionPtr action = FActions.Get().Current;
+  FChannel->Post(TCoreBuildExportLogMessage{.CallingActionID = action ? action->GetObjectID() : QString()});
+}
+
+void TTargetRunner::Synchronize(const std::function<void()>& method) {
+  FSettings.Stepper->InternalSync(method);
+}
+
+}  // namespace Tarvo

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "Stepping/TargetRunner.h"
+
+namespace Tarvo {
+
+// What is known of the action that a runner is running. Only for the sources of the runner.
+struct TTargetRunner::TStep {
+  const std::shared_ptr<TKQAction> Action;
+  bool IsSkipped = false;
+  bool HasSucceeded = false;     // it was executed, and succeeded
+  bool GoesOn = true;            // the list does, as if it had succeeded
+  bool HasFailedBefore = false;  // in its BeforeAction script
+  bool StopsRun = false;
+};
+
+}  // namespace Tarvo

@@ -1,0 +1,361 @@
+#include "Stepping/TargetRunner.h"
+
+#include "Actions/Base.h"
+#include "Actions/BreakPoint.h"
+#include "Actions/Facets.h"
+#include "Actions/Root.h"
+#include "Messaging/Messages.h"
+#include "Stepping/RunRegister.h"
+#include "Stepping/RunnerStep.h"
+#include "Stepping/Stepper.h"
+#include "Utils/LockList.h"
+
+namespace Tarvo {
+
+namespace {
+
+constexpr int DeepestCall = 100;
+
+TActionFailure FailureOf(const TKQAction& action) {
+  return {action.GetObjectID(), action.GetRunCount(), action.GetErrorActionDescription(), action.GetErrors()};
+}
+
+bool IsOfType(const std::shared_ptr<TKQAction>& action, TKQActionType type) {
+  return action->GetActionType() == type;
+}
+
+TActionFacts FactsOf(const TKQAction& action) {
+  return {action.GetActionType(), action.GetCanTerminate(), action.GetIsPausingAfterRun()};
+}
+
+void Increment(const TKQAction& action, QStringView counter) {
+  action.GetVariableNameSpace()->ChangeVariable(counter, [](const TVariant& value) -> TVariant {
+    qint64 count = 0;
+    TryTextToInteger(value.ToText(), count);
+    return count + 1;
+  });
+}
+
+}  // namespace
+
+TTargetRunner::TTargetRunner(TRunSettings settings, std::shared_ptr<TTarget> target)
+    : FSettings(std::move(settings)),
+      FTarget(std::move(target)),
+      FChannel(FSettings.Application->GetActionMessageChannel()) {}
+
+TRunResult TTargetRunner::Run(TActionPtr first, bool pausesFirst) {
+  FRunsThrough = !pausesFirst && FSettings.Stepper->GetStepMode() == TSteppingMode::SteppingOver;
+  SetNextAction(first);
+  FSettings.Stepper->PushTarget(shared_from_this());
+  SetRunState(TTargetState::asRunning);
+  SendTargetStartMessage();
+  std::exception_ptr error;
+  try {
+    if (FSettings.CallDepth > DeepestCall) {
+      SendTargetMessage(u"Error: Call stack limit has been reached!"_s, TStatusTag::Error);
+      FResult.Success = false;
+    } else {
+      Walk(std::move(first), pausesFirst);
+    }
+  } catch (...) {
+    error = std::current_exception();
+    FResult.Success = false;
+  }
+  SendTargetEndMessage();
+  SetRunState(TTargetState::asStopped);
+  FSettings.Stepper->PopTarget();
+  if (error) std::rethrow_exception(error);
+  return FResult;
+}
+
+TRunResult TTargetRunner::RunSelection(const std::vector<TActionPtr>& actions) {
+  if (actions.empty()) return FResult;
+  FSettings.EnableBreakPoints = false;
+  FSettings.Stepper->PushTarget(shared_from_this());
+  SetRunState(TTargetState::asRunning);
+  SendTargetStartMessage();
+  for (const TActionPtr& action : actions) {
+    if (IsStopped() || !FResult.Success) break;
+    if (action->GetActionType() != TKQActionType::atRunActionListAction) StepAction(action);
+  }
+  SendTargetEndMessage();
+  SetRunState(TTargetState::asStopped);
+  FSettings.Stepper->PopTarget();
+  return FResult;
+}
+
+void TTargetRunner::NoteNestedRun(const TRunResult& result) {
+  if (result.BuildStopped) FNestedStop = result;
+}
+
+void TTargetRunner::Walk(TActionPtr next, bool pausesFirst) {
+  for (bool isFirst = true; next && !IsStopped(); isFirst = false) {
+    const TPauseReason reason = GetPauseReason(*next, isFirst, pausesFirst);
+    if (reason != TPauseReason::None && !PauseBefore(*next, reason)) {
+      IsStopped();
+      return;
+    }
+    if (!FSettings.IsAsync) {
+      next = StepAction(next);
+      continue;
+    }
+    // Parallel threads never run actions with the same lock ID at once.
+    const QString lock = next->GetEffectiveLockID();
+    if (!LockList().Lock(lock, FSettings.Stepper->GetCancellationToken())) continue;
+    const std::shared_ptr<void> unlock(nullptr, [&](void*) { LockList().Unlock(lock); });
+    next = StepAction(next);
+  }
+}
+
+bool TTargetRunner::IsStopped() {
+  if (!FSettings.Stepper->GetCancellationToken().stop_requested()) return false;
+  FResult.Success = false;
+  FResult.BuildStopped = FResult.Interrupted = true;
+  return true;
+}
+
+TTargetRunner::TActionPtr TTargetRunner::StepAction(const TActionPtr& action) {
+  UpdateCallStack(action);
+  FBlocks.StartAction(action);
+  FNestedStop.reset();
+  TStep step{action};
+
+  QString error;
+  try {
+    action->ResetLocalVariables(true);
+  } catch (...) {
+    error = CurrentExceptionMessage();
+  }
+  action->StartAction(shared_from_this());
+  SendActionStartMessage(*action);
+
+  const auto finish = [&] {
+    SetCurrentAction(nullptr);
+    action->EndAction();
+    SendActionEndMessage(*action, step.HasSucceeded || action->GetIgnoreFailure());
+  };
+  TActionPtr next;
+  try {
+    if (error.isEmpty()) {
+      next = RunAction(step);
+    } else {
+      action->SetActionStatus(TKQActionStatus::bsError);
+      action->LogError(u"Error in Action Local variables : "_s + error);
+      next = Fail(*action);
+    }
+  } catch (...) {
+    action->SetActionStatus(TKQActionStatus::bsError);
+    finish();
+    throw;
+  }
+  finish();
+  UpdateCallStack(next);
+  SetNextAction(next);
+  return next;
+}
+
+TTargetRunner::TActionPtr TTargetRunner::RunAction(TStep& step) {
+  TKQAction& action = *step.Action;
+  if (!CheckCondition(step)) return Fail(action);
+  SetCurrentAction(step.Action);
+  // A stop that came before this moment found no action to tell.
+  if (IsStopped()) return nullptr;
+  if (!step.IsSkipped && !action.IsComment()) step.HasFailedBefore = !DoBeforeScript(step);
+  if (step.IsSkipped || action.IsComment()) {
+    if (action.GetActionStatus() != TKQActionStatus::bsCompleted)
+      action.SetActionStatus(TKQActionStatus::bsSkipped);
+  } else {
+    if (!step.HasFailedBefore) step.HasSucceeded = action.DoExecute();
+    if (IsStopped()) return nullptr;
+    SetOutcome(step);
+  }
+  SetCurrentAction(nullptr);
+  return IsStopped() ? nullptr : SelectNextAction(step);
+}
+
+// What the run of an action means for its list.
+void TTargetRunner::SetOutcome(TStep& step) {
+  TKQAction& action = *step.Action;
+  const bool ignores = action.GetIgnoreFailure();
+  if (FNestedStop && ignores && IsOfType(step.Action, TKQActionType::atIncludeProjectAction))
+    FNestedStop.reset();
+  if (IsOfType(step.Action, TKQActionType::atAsyncAction)) {
+    const auto* group = dynamic_cast<const IKQAsyncGroupAction*>(&action);
+    step.StopsRun = group && group->GetBuildStopped();
+  } else {
+    step.StopsRun = FNestedStop || IsOfType(step.Action, TKQActionType::atStopAction);
+  }
+  step.GoesOn = (FNestedStop ? FNestedStop->Success : step.HasSucceeded) || ignores;
+
+  DoAfterScript(step);
+  if (!step.HasSucceeded) {
+    if (step.GoesOn) {
+      Increment(action, u"IGNOREDERRORS");
+      Increment(action, u"ORIGNOREDRUNERRORS");
+    }
+    Increment(action, u"ERRORCOUNT");
+    Increment(action, u"ORRUNERRORS");
+  }
+  if (step.GoesOn) action.SaveDynamicProperties();
+
+  if (!step.GoesOn)
+    action.SetActionStatus(TKQActionStatus::bsError);
+  else if (!step.HasSucceeded)
+    action.SetActionStatus(TKQActionStatus::bsErrorIgnored);
+  else if (action.GetActionStatus() == TKQActionStatus::bsError)
+    action.SetActionStatus(TKQActionStatus::bsCompleted);
+}
+
+// Why the list leaves its order after this action; nothing when it does not.
+std::optional<TDeparture> TTargetRunner::FindDeparture(const TStep& step) {
+  if (step.IsSkipped || step.Action->IsComment()) return {};
+  if (step.StopsRun) {
+    TDeparture departure{.Kind = TDeparture::TKind::StopRun, .Result = step.GoesOn};
+    if (!step.GoesOn) departure.Failure = FNestedStop ? FNestedStop->Failure : FailureOf(*step.Action);
+    return departure;
+  }
+  if (!step.GoesOn)
+    return TDeparture{.Kind = TDeparture::TKind::Exception, .Failure = FailureOf(*step.Action)};
+  if (!step.HasSucceeded) return {};
+  if (IsOfType(step.Action, TKQActionType::atExitActionListAction))
+    return TDeparture{.Kind = TDeparture::TKind::ExitActionList};
+  if (IsOfType(step.Action, TKQActionType::atExitLoop)) {
+    const auto* exit = dynamic_cast<const IKQExitLoopAction*>(step.Action.get());
+    const TActionPtr loop = exit ? exit->GetLoopAction() : nullptr;
+    if (loop)
+      return TDeparture{.Kind = TDeparture::TKind::ExitLoop,
+                        .Loop = loop,
+                        .Next = step.Action->GetNextAction(shared_from_this(), *step.Action)};
+  }
+  return {};
+}
+
+TTargetRunner::TActionPtr TTargetRunner::SelectNextAction(TStep& step) {
+  TKQAction& action = *step.Action;
+  if (action.GetIsErrorFatal() && action.GetActionStatus() == TKQActionStatus::bsError && !step.StopsRun)
+    return Fail(action);
+  if (auto departure = FindDeparture(step)) {
+    if (departure->Kind != TDeparture::TKind::ExitLoop && FBlocks.IsEmpty())
+      FTarget->GetRootAction()->ResetChildrenAtRuntime(false);
+    return GoTo(FBlocks.Leave(std::move(*departure)));
+  }
+  if (IsOfType(step.Action, TKQActionType::atEndAction)) {
+    const TDestination destination = FBlocks.FinishEnd(action);
+    if (destination.Next || destination.Departure) return GoTo(destination);
+  }
+  const TActionPtr next = action.GetNextAction(shared_from_this(), action);
+  // An action that lets nothing follow still leaves its Try blocks properly.
+  if (!next && !FBlocks.IsEmpty()) return GoTo(FBlocks.Leave({.Kind = TDeparture::TKind::ExitActionList}));
+  return next;
+}
+
+TTargetRunner::TActionPtr TTargetRunner::GoTo(const TDestination& destination) {
+  if (!destination.Next && destination.Departure) {
+    const TDeparture& departure = *destination.Departure;
+    FResult.BuildStopped = departure.Kind == TDeparture::TKind::StopRun;
+    FResult.Success = departure.Kind != TDeparture::TKind::Exception && departure.Result;
+    FResult.Failure = departure.Failure;
+  }
+  return destination.Next;
+}
+
+// Ends the list, whatever Try blocks are open.
+TTargetRunner::TActionPtr TTargetRunner::Fail(const TKQAction& action) {
+  FResult.Success = false;
+  FResult.Failure = FailureOf(action);
+  return nullptr;
+}
+
+// Leaves the actions that the next one is not in.
+void TTargetRunner::UpdateCallStack(const TActionPtr& next) {
+  if (next && !FCallStack.empty() && FCallStack.back() == next) return;
+  while (!FCallStack.empty() && !(next && next->GetParent() == FCallStack.back())) {
+    SendActionChildrenDoneMessage(*FCallStack.back());
+    FCallStack.pop_back();
+  }
+  if (next) FCallStack.push_back(next);
+}
+
+TTargetRunner::TPauseReason TTargetRunner::GetPauseReason(TKQAction& action, bool isFirst, bool pausesFirst) {
+  const bool hasRequest = FSettings.Stepper->TakePauseRequest();
+  const bool isAtBreakPoint = CheckBreakCondition(action);
+  if (isFirst)
+    return isAtBreakPoint || pausesFirst || hasRequest ? TPauseReason::FirstAction : TPauseReason::None;
+  if (isAtBreakPoint) return TPauseReason::BreakPoint;
+  const bool isStepping = !FRunsThrough && FSettings.Stepper->GetStepMode() != TSteppingMode::None;
+  return hasRequest || isStepping ? TPauseReason::Command : TPauseReason::None;
+}
+
+bool TTargetRunner::CheckBreakCondition(TKQAction& action) {
+  const auto& breakPoint = action.GetBreakPoint();
+  if (!FSettings.EnableBreakPoints || !breakPoint || !breakPoint->Enabled) return false;
+  try {
+    return breakPoint->Evaluate(action);
+  } catch (...) {
+    SendMessage(action, u"Error evaluating breakpoint : "_s + CurrentExceptionMessage(), TStatusTag::Error);
+    return true;  // better one halt too many than one that the user misses
+  }
+}
+
+bool TTargetRunner::PauseBefore(TKQAction& action, TPauseReason reason) {
+  if (reason != TPauseReason::Command) SendActionBreakPointMessage(action);
+  if (reason != TPauseReason::FirstAction) {
+    FChannel->Post(TCoreBuildPauseMessage());
+    SendActionBreakPointMessage(
+        action);  // announced twice at a breakpoint: for the action, and for the pause
+  }
+  SetRunState(TTargetState::asPaused);
+  const auto command = FSettings.Stepper->WaitForCommand();
+  if (!command) {
+    action.SetActionStatus(TKQActionStatus::bsReady);
+    SendActionEndBreakPointMessage(action);
+    return false;
+  }
+  FRunsThrough = false;
+  FChannel->Post(TCoreBuildContinueMessage());
+  SendActionEndBreakPointMessage(action);
+  SetRunState(*command == TSteppingCommand::Run ? TTargetState::asRunning : TTargetState::asStepping);
+  return true;
+}
+
+TTargetRunnerState TTargetRunner::GetState() const {
+  const TActions actions = FActions.Get();
+  TTargetRunnerState state{.RunState = actions.RunState};
+  if (actions.Current) state.CurrentAction = FactsOf(*actions.Current);
+  if (actions.Next) state.NextAction = FactsOf(*actions.Next);
+  return state;
+}
+
+void TTargetRunner::SetRunState(TTargetState state) {
+  FActions.Lock()->RunState = state;
+  FTarget->SetStatus(state);
+  FSettings.Stepper->TargetUpdated();
+}
+
+void TTargetRunner::SetNextAction(const TActionPtr& action) { FActions.Lock()->Next = action; }
+
+void TTargetRunner::SetCurrentAction(const TActionPtr& action) {
+  const TActionPtr last = std::exchange(FActions.Lock()->Current, action);
+  if (last == action) return;
+  if (last) last->SetCanTerminateChanged({});
+  if (action)
+    action->SetCanTerminateChanged([stepper = std::weak_ptr(FSettings.Stepper)](bool) {
+      if (const auto alive = stepper.lock()) alive->TargetUpdated();
+    });
+  FSettings.Stepper->TargetUpdated();
+}
+
+void TTargetRunner::StopSignalled() {
+  if (const TActionPtr action = FActions.Get().Current) action->StopSignalled();
+}
+
+void TTargetRunner::TerminateAction() {
+  const TActionPtr action = FActions.Get().Current;
+  if (action && action->GetCanTerminate()) action->TerminateAction();
+}
+
+void TTargetRunner::SkipPause() {
+  if (const TActionPtr action = FActions.Get().Current) action->SkipPause();
+}
+
+}  // namespace Tarvo

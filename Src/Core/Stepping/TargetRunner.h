@@ -1,0 +1,161 @@
+// The interpreter of one action list.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "Actions/Interfaces.h"
+#include "Messaging/Interfaces.h"
+#include "Project/Interfaces.h"
+#include "Project/Target.h"
+#include "Stepping/ExceptionBlocks.h"
+#include "Stepping/RunState.h"
+
+namespace Tarvo {
+
+class TStepper;
+
+// What the runners of a project run share, and what differs from call to call.
+struct TRunSettings {
+  std::shared_ptr<IKQApplicationInstance> Application;
+  std::shared_ptr<IKQProject> Project;  // or a proxy of it
+  std::shared_ptr<TStepper> Stepper;
+  std::shared_ptr<TTargetsRunning> RunningList;
+  std::shared_ptr<TTargetDependencyChain> DependencyChain;
+  int CallDepth = 0;
+  bool IsAsync = false;  // on a thread beside the run
+  bool EnableBreakPoints = true;
+  bool EnableScriptDebugger = false;
+};
+
+// How an action list has ended.
+struct TRunResult {
+  bool Success = true;
+  bool BuildStopped =
+      false;  // by a Stop Run action, which also said whether that is a success, or by the host
+  bool Interrupted = false;  // by the host
+  TActionFailure Failure;    // of the action that has failed the list, if one did
+};
+
+// Runs one action list once, and is thrown away. Everything that happens goes out as records on the action
+// channel, each list between its start and its end record, however it ends.
+//
+// It runs on the thread that calls Run. Commands come from others.
+class TTargetRunner : public IKQActionContext, public std::enable_shared_from_this<TTargetRunner> {
+ public:
+  TTargetRunner(TRunSettings settings, std::shared_ptr<TTarget> target);
+
+  // From the given action on. Raises what escapes from an action; the records are complete even then.
+  TRunResult Run(std::shared_ptr<TKQAction> first, bool pausesFirst);
+  // Runs the actions one after the other, each without what would follow it.
+  TRunResult RunSelection(const std::vector<std::shared_ptr<TKQAction>>& actions);
+  // A list that the current action has called has ended.
+  void NoteNestedRun(const TRunResult& result);
+
+  TTargetRunnerState GetState() const;
+  // While an action executes; otherwise they do nothing.
+  void StopSignalled();
+  void TerminateAction();
+  void SkipPause();
+
+  // For the action that runs.
+  void SendMessage(const TKQAction& action, const QString& text, TStatusTag tag) override;
+  void SendProgress(const TKQAction& action, const QString& text, int percent) override;
+  void SendMetricInt(const TKQAction& action, const QString& category, const QString& name, int value,
+                     bool singleton) override;
+  void SendMetricString(const TKQAction& action, const QString& category, const QString& name,
+                        const QString& value, bool singleton) override;
+  void SendStartMessageGroup(const TKQAction& action, const QString& name, TMessageGroupType type,
+                             TStatusTag tag) override;
+  void SendEndMessageGroup(const TKQAction& action, TStatusTag tag) override;
+  void SendActionGroupEndMessage(const TKQAction& action, bool result) override;
+  void SendActionPausingMessage(const TKQAction& action) override;
+  void SendActionContinuingMessage(const TKQAction& action) override;
+  void SendSetActionLogTitleMessage(const TKQAction& action, const QString& title) override;
+  void SendSetLogTitleMessage(const QString& title) override;
+  void SendExportLogMessage() override;
+  bool ExecuteScript(TScriptCall& call) override;
+  void Synchronize(const std::function<void()>& method) override;
+
+  std::shared_ptr<IKQProject> GetProject() const override { return FSettings.Project; }
+  std::shared_ptr<IKQApplicationInstance> GetApplicationInstance() const override {
+    return FSettings.Application;
+  }
+  std::shared_ptr<TStepper> GetStepper() const override { return FSettings.Stepper; }
+  std::shared_ptr<ITarget> GetCurrentActionList() const override { return FTarget; }
+  std::shared_ptr<TTargetDependencyChain> GetDependencyChain() const override {
+    return FSettings.DependencyChain;
+  }
+  std::shared_ptr<TTargetsRunning> GetRunningList() const override { return FSettings.RunningList; }
+  bool GetIsAsync() const override { return FSettings.IsAsync; }
+  bool GetEnableBreakPoints() const override { return FSettings.EnableBreakPoints; }
+  bool GetExceptionOccurred() const override { return FBlocks.HasCaughtException(); }
+  bool GetBuildStopped() const override { return FResult.BuildStopped; }
+  bool GetBuildStoppedResult() const override { return !FResult.BuildStopped || FResult.Success; }
+  int GetCallDepth() const override { return FSettings.CallDepth; }
+  void SetCallDepth(int depth) override { FSettings.CallDepth = depth; }
+
+ private:
+  using TActionPtr = std::shared_ptr<TKQAction>;
+  enum class TPauseReason { None, FirstAction, BreakPoint, Command };
+  struct TStep;
+
+  // The walk.
+  void Walk(TActionPtr next, bool pausesFirst);
+  bool IsStopped();
+  TActionPtr StepAction(const TActionPtr& action);
+  TActionPtr RunAction(TStep& step);
+  void SetOutcome(TStep& step);
+  TActionPtr SelectNextAction(TStep& step);
+  std::optional<TDeparture> FindDeparture(const TStep& step);
+  TActionPtr GoTo(const TDestination& destination);
+  TActionPtr Fail(const TKQAction& action);
+  void UpdateCallStack(const TActionPtr& next);
+
+  // Pausing before an action.
+  TPauseReason GetPauseReason(TKQAction& action, bool isFirst, bool pausesFirst);
+  bool PauseBefore(TKQAction& action, TPauseReason reason);  // False: stopped meanwhile
+  bool CheckBreakCondition(TKQAction& action);
+
+  // Scripts around an action.
+  bool CheckCondition(TStep& step);  // False when it cannot be evaluated
+  bool DoBeforeScript(TStep& step);
+  void DoAfterScript(TStep& step);
+
+  void SetRunState(TTargetState state);
+  void SetCurrentAction(const TActionPtr& action);
+  void SetNextAction(const TActionPtr& action);
+
+  // Records.
+  template <class T>
+  T RecordOf(const TKQAction& action) const;
+  void SendTargetStartMessage();
+  void SendTargetEndMessage();
+  void SendTargetMessage(const QString& text, TStatusTag tag);
+  void SendActionStartMessage(const TKQAction& action);
+  void SendActionEndMessage(const TKQAction& action, bool result);
+  void SendActionChildrenDoneMessage(const TKQAction& action);
+  void SendActionBreakPointMessage(TKQAction& action);
+  void SendActionEndBreakPointMessage(const TKQAction& action);
+
+  struct TActions {
+    TTargetState RunState = TTargetState::asStopped;
+    TActionPtr Current;  // only while it executes
+    TActionPtr Next;
+  };
+
+  TRunSettings FSettings;
+  const std::shared_ptr<TTarget> FTarget;
+  const std::shared_ptr<IMessageChannel> FChannel;
+  TGuarded<TActions> FActions;
+  TGuarded<std::vector<QString>> FMessageGroups;  // the names of those that are open
+
+  // Of the thread that runs.
+  TKQActionExceptionBlockStack FBlocks;
+  std::vector<TActionPtr> FCallStack;  // the action and those around it, without the root
+  TRunResult FResult;
+  std::optional<TRunResult> FNestedStop;  // a list that the current action called has stopped the run
+  bool FRunsThrough = false;              // the host steps over the call of this list
+};
+
+}  // namespace Tarvo
