@@ -1,8 +1,10 @@
 // How an action runs, and where the run goes from there.
 #include <thread>
 
+#include "Actions/OutputMonitor.h"
 #include "Actions/TestContext.h"
 #include "Utils/ClassTable.h"
+#include "Utils/Strings.h"
 
 namespace Tarvo {
 namespace {
@@ -202,6 +204,39 @@ TEST_F(Execution, FailsWithTheScriptForItsMessages) {
   EXPECT_FALSE(List.Run(*Action));
   EXPECT_THAT(Log(), ElementsAre(u"Information: a"_s, u"Error: OnStatusMessage script failed to compile."_s,
                                  u"Information: b"_s));
+}
+
+TEST_F(Execution, TakesMessagesFromManyThreads) {
+  constexpr int threads = 3, messages = 200;
+  List.Variables->AddVariable({.Name = u"Out"_s});
+  Action->SetLogToVariable(u"Out"_s);
+  AddScript(*Action, u"OnStatusMessage");
+  std::atomic<int> calls = 0;
+  List.Context->OnScript = [&](TScriptCall& call) {
+    ++calls;
+    return call.GetValue(u"StatusMessage").ToObject() != nullptr;
+  };
+  const auto monitor = New<TKQActionOutputMonitor>();
+  monitor->SetMatchString(u"%Out%m"_s);
+  monitor->SetBehaviour(TMonitorBehaviour::mbMatchCountToVariable);
+  monitor->SetVariableName(u"Count"_s);
+  List.Variables->AddVariable({.Name = u"Count"_s});
+  Action->AddChildObject(monitor);
+  Action->OnExecute = [](TTestAction& action) {
+    std::vector<std::jthread> senders;
+    for (int i = 0; i < threads; ++i)
+      senders.emplace_back([&action] {
+        for (int j = 0; j < messages; ++j) action.SendMessage(u"m"_s, TStatusTag::Error);
+      });
+    senders.emplace_back([&action] { action.StopSignalled(); });
+    return true;
+  };
+  EXPECT_FALSE(List.Run(*Action));
+  EXPECT_EQ(Action->GetErrorCount(), threads * messages + 1);
+  EXPECT_EQ(Action->GetVariableAsString(u"Count"_s), QString::number(threads * messages));
+  // The message of the monitor itself is one more.
+  EXPECT_EQ(calls, threads * messages + 2);
+  EXPECT_EQ(SplitStr(Action->GetVariableAsString(u"Out"_s)).size(), size_t(threads * messages + 3));
 }
 
 class TSecretAction : public TTestAction {
