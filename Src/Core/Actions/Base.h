@@ -141,7 +141,8 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
   bool IsActionOrKidsBannedUnderAsync() const;
   // With children or without, for another root object (none: the same). The new IDs are those of all copies.
   std::shared_ptr<TKQAction> CloneAction(bool includeChildren,
-                                         const std::shared_ptr<TSerializableObject>& newRoot, bool newIDs);
+                                         const std::shared_ptr<TSerializableObject>& newRoot,
+                                         bool newIDs) const;
 
   // Storage.
   void GetChildren(const TSerializeChildProc& proc) const override;
@@ -180,9 +181,8 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
   void SetFiltered(bool filtered) { FFiltered = filtered; }
   virtual void ResetBuildStatus();                    // with all below it, before a run
   void ResetChildrenAtRuntime(bool resetThisAction);  // before another turn of a loop
-  void Inject(const std::shared_ptr<TKQAction>& action) {
-    FInjectedAction = action;
-  }  // shows this one's state
+  // From now on, the other action shows the state of this one.
+  void Inject(const std::shared_ptr<TKQAction>& action) { FInjectedAction = action; }
 
   // Requests from other threads while it runs.
   virtual void StopSignalled();
@@ -310,7 +310,6 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
 
  private:
   class TRun;
-  class TRunForAnswer;
   class TWorkScope;
   struct TShared {
     std::shared_ptr<TRun> Run;  // from StartAction to EndAction
@@ -336,19 +335,8 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
   std::shared_ptr<TKQAction> GetNextSiblingOfParent(const std::shared_ptr<IKQActionContext>& context);
 
   std::shared_ptr<TRun> GetRun() const { return FShared.Lock()->Run; }
-  bool ExecuteWithRetries(TRun& run);
-  bool InternalExecute(TRun& run);
-  bool IsRetryAllowed();
-  void CheckActionLogTitle();
-  void DoLogActionProperties();
-  void BeginLogToVariable(TRun& run);
-  bool StoreLogToVariable(TRun& run);
-  bool PauseAfterRun(TRun& run);
-  void SetFinalStatus(bool result);
   void ResetOutputMonitors();
-  void LogUnhandledException(const QString& message);
-
-  void ProcessStatusMessage(TRun& run, const QString& text, TStatusTag tag);
+  TKQNextAction AskForNext(const std::shared_ptr<IKQActionContext>& context, bool isBeforeChildren);
 
   QString FActionTypeID, FUserDescription, FCustomLogTitle, FActionComment, FLogToVariable;
   std::optional<QString> FOriginalActionID;  // none: the object ID
@@ -371,8 +359,8 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
   TGuarded<TShared> FShared;
   std::atomic<TKQActionStatus> FActionStatus = TKQActionStatus::bsReady;
   std::atomic<int> FRunCount = 0;
+  std::atomic<quint32> FRetryCount = 0;
   std::atomic<bool> FCanTerminate = false;
-  quint32 FRetryCount = 0;
 };
 
 }  // namespace Tarvo

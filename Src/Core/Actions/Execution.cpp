@@ -1,27 +1,15 @@
-// How the engine runs an action: start, attempts, pause, end, and where the run goes from there.
-#include "Actions/ActionScript.h"
+// What the engine calls: to run an action, to end it early, and to learn where the run goes from there.
+// Run.cpp has what happens in between.
 #include "Actions/Base.h"
+#include "Actions/FlowControlBase.h"
 #include "Actions/OutputMonitor.h"
 #include "Actions/Run.h"
-#include "Utils/Host.h"
-#include "Utils/MainThread.h"
 
 namespace Tarvo {
 
-bool TKQAction::TRun::WaitUntil(std::chrono::milliseconds time, const std::function<bool()>& condition) {
-  bool holds = false;
-  TMainThread::WaitFor([&] {
-    std::unique_lock lock(FMutex);
-    holds = FChanged.wait_for(lock, time, condition);
-  });
-  return holds;
-}
-
-// The run as a whole.
-
 void TKQAction::StartAction(const std::shared_ptr<IKQActionContext>& context) {
   Assert(context != nullptr, "An action starts without a context");
-  FShared.Lock()->Run = std::make_shared<TRun>(context);
+  FShared.Lock()->Run = std::make_shared<TRun>(*this, context);
   SetActionStatus(TKQActionStatus::bsReady);
   SetRunCount(GetRunCount() + 1);
   ResetOutputMonitors();
@@ -32,108 +20,11 @@ void TKQAction::EndAction() { const auto run = std::exchange(FShared.Lock()->Run
 bool TKQAction::DoExecute() {
   const auto run = GetRun();
   if (!run) throw EException(u"FContext is nil in DoExecute"_s);
-  if (run->IsStopped()) return false;
-
-  SetActionStatus(TKQActionStatus::bsRunning);
-  bool result = false;
-  try {
-    BeginLogToVariable(*run);
-    CheckActionLogTitle();
-    DoLogActionProperties();
-    result = ExecuteWithRetries(*run);
-    result = StoreLogToVariable(*run) && result && !run->IsStopped() && !run->StatusScriptFailed;
-    SetFinalStatus(result);
-    if (GetActionStatus() != TKQActionStatus::bsError) result = PauseAfterRun(*run) && result;
-  } catch (...) {
-    result = false;
-    LogUnhandledException(CurrentExceptionMessage());
-    SetActionStatus(TKQActionStatus::bsError);
-  }
-  return result;
-}
-
-void TKQAction::SetFinalStatus(bool result) {
-  using enum TKQActionStatus;
-  const TKQActionStatus status = GetActionStatus();
-  if (!result)
-    SetActionStatus(FIgnoreFailure ? bsErrorIgnored : bsError);
-  else if (status != bsSkipped && status != bsCompletedSkipped)
-    SetActionStatus(bsCompleted);
-}
-
-void TKQAction::LogUnhandledException(const QString& message) {
-  LogError(u"An Unhandled Exception occured in Action : "_s + GetDescription());
-  LogError(message);
-  LogError(u"Please report this error to the support of this program."_s);
-  const QString stack = GetStackTrace();
-  if (!stack.isEmpty()) LogError(stack);
-}
-
-// Attempts.
-
-bool TKQAction::ExecuteWithRetries(TRun& run) {
-  const bool isRetriedAsBlock = GetActionType() == TKQActionType::atTryAction;
-  if (!isRetriedAsBlock) FRetryCount = 0;
-  bool result = InternalExecute(run);
-  while (!result && !isRetriedAsBlock && run.CanGoOn() && IsRetryAllowed()) {
-    ++FRetryCount;
-    LogWarning(Format(u"Retrying action (%d of %d)...", FRetryCount, FMaxRetryAttempts));
-    if (!run.Wait(std::chrono::milliseconds(FRetryPauseInterval))) break;
-    ResetOutputMonitors();
-    result = InternalExecute(run);
-  }
-  return result;
-}
-
-bool TKQAction::InternalExecute(TRun& run) {
-  if (!run.CanGoOn()) return false;
-  FShared.Lock()->Errors.clear();
-  bool result = false;
-  try {
-    try {
-      BeforeActionExecute();
-      result = Execute();
-    } catch (...) {
-      AfterExecute(false);
-      throw;
-    }
-    AfterExecute(result);
-  } catch (const EFailAction& error) {
-    LogError(error.GetMessage());
-    result = false;
-  }
-  const TWorkScope scope(*this, TWorkScope::Monitors);
-  for (const auto& monitor : FOutputMonitors) result = monitor->GetResult(*this, result);
-  return result;
-}
-
-bool TKQAction::IsRetryAllowed() {
-  if (FRetryCount >= FMaxRetryAttempts) return false;
-  const auto script = GetScriptToRun(u"OnRetry");
-  if (!script) return true;
-  TScriptCall call(*this, script);
-  call.SetValue(u"CurrentRetry", qint32(FRetryCount + 1));
-  call.SetValue(u"AllowRetry", true);
-  if (!ExecuteScript(call)) throw EException(u"OnRetry script failed to compile."_s);
-  return call.GetValue(u"AllowRetry").ToBoolean();
+  return run->Execute();
 }
 
 void TKQAction::ResetOutputMonitors() {
   for (const auto& monitor : FOutputMonitors) monitor->Reset();
-}
-
-// False when the action is terminated meanwhile.
-bool TKQAction::PauseAfterRun(TRun& run) {
-  if (FPauseInterval == 0 || run.IsEnded()) return true;
-  run.BeginPause();
-  run.Context->SendActionPausingMessage(*this);
-  run.WaitForEndOfPause(std::chrono::milliseconds(FPauseInterval));
-  run.EndPause();
-  run.Context->SendActionContinuingMessage(*this);
-  if (!run.IsTerminated()) return true;
-  LogError(u"Action Terminated."_s);
-  SetActionStatus(TKQActionStatus::bsError);
-  return false;
 }
 
 // Requests from other threads. The flag is set before the message is sent, since a script may see that one.
@@ -243,14 +134,7 @@ std::shared_ptr<TKQAction> TKQAction::GetNextAction(const std::shared_ptr<IKQAct
     if (const auto sibling = GetRunableChild(size_t(index) + 1)) return sibling;
   }
 
-  TKQNextAction next = isBeforeChildren ? naFirstChild : naDelegateToParent;
-  {
-    const TRunForAnswer run(*this, context);
-    GetNextActionSource(isBeforeChildren ? TKQNextActionSourceState::nsBeforeChildren
-                                         : TKQNextActionSourceState::nsAfterChildren,
-                        next);
-  }
-  switch (next) {
+  switch (AskForNext(context, isBeforeChildren)) {
     case naNone:
       return nullptr;
     case naSelf:
@@ -264,6 +148,23 @@ std::shared_ptr<TKQAction> TKQAction::GetNextAction(const std::shared_ptr<IKQAct
       return GetNextActionOfParent(context);
   }
   return nullptr;
+}
+
+// An action that does not run at the moment can send messages and run scripts while it is asked.
+TKQNextAction TKQAction::AskForNext(const std::shared_ptr<IKQActionContext>& context, bool isBeforeChildren) {
+  struct TEnd {
+    TKQAction* const Action;
+    ~TEnd() {
+      if (Action) Action->EndAction();
+    }
+  } const end{GetRun() ? nullptr : this};
+  if (end.Action) FShared.Lock()->Run = std::make_shared<TRun>(*this, context);
+
+  TKQNextAction next = isBeforeChildren ? TKQNextAction::naFirstChild : TKQNextAction::naDelegateToParent;
+  GetNextActionSource(isBeforeChildren ? TKQNextActionSourceState::nsBeforeChildren
+                                       : TKQNextActionSourceState::nsAfterChildren,
+                      next);
+  return next;
 }
 
 std::shared_ptr<TKQAction> TKQAction::GetFirstExecutableChildAction() const { return GetRunableChild(0); }
@@ -284,9 +185,8 @@ std::shared_ptr<TKQAction> TKQAction::GetNextSiblingOfParent(
     const std::shared_ptr<IKQActionContext>& context) {
   const auto parent = GetParent();
   Assert(parent && !parent->GetIsRootAction(), "Only an action below another one can leave that one");
-  for (auto sibling = parent->GetNextSibling(); sibling; sibling = sibling->GetNextSibling())
-    if (sibling->GetEnabled() && !sibling->IsComment()) return sibling;
-  return parent->GetNextActionOfParent(context);
+  const auto sibling = GetNextBlockSibling(*parent);
+  return sibling ? sibling : parent->GetNextActionOfParent(context);
 }
 
 }  // namespace Tarvo

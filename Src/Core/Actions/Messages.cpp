@@ -22,43 +22,45 @@ void RaiseTag(std::vector<TStatusTag>& groups, TStatusTag tag) {
 }  // namespace
 
 void TKQAction::SendMessage(const QString& text, TStatusTag tag) {
-  const auto run = GetRun();
-  if (!run) return;
+  if (const auto run = GetRun()) run->SendMessage(text, tag);
+}
+
+void TKQAction::TRun::SendMessage(QString text, TStatusTag tag) {
   if (tag == TStatusTag::Error) {
-    const auto shared = FShared.Lock();
+    const auto shared = FAction.FShared.Lock();
     ++shared->ErrorCount;
     if (!shared->Errors.isEmpty()) shared->Errors += u"\r\n";
     shared->Errors += text;
   }
-  if (FSuppressStatusMessages) return;
-
-  QString message = text;
-  bool isHidden = false;
-  if (!TWorkScope::IsIn(*this, TWorkScope::Monitors)) {
-    const TWorkScope scope(*this, TWorkScope::Monitors);
-    for (const auto& monitor : FOutputMonitors) {
-      bool hide = false;
-      monitor->MonitorOutput(*this, message, tag, hide);
-      isHidden |= hide;
-    }
-  }
+  bool isHidden = FAction.GetSuppressStatusMessages();
+  if (!isHidden) ShowToMonitors(text, tag, isHidden);
   if (isHidden) return;
-  ProcessStatusMessage(*run, message, tag);
-  RaiseTag(run->Log.Lock()->Groups, tag);
+  ShowToScriptAndSend(text, tag);
+  RaiseTag(FLog.Lock()->Groups, tag);
+}
+
+void TKQAction::TRun::ShowToMonitors(QString& text, TStatusTag& tag, bool& isHidden) {
+  if (TWorkScope::IsIn(FAction, TWorkScope::Monitors)) return;
+  const TWorkScope scope(FAction, TWorkScope::Monitors);
+  for (const auto& monitor : FAction.FOutputMonitors) {
+    bool hide = false;
+    monitor->MonitorOutput(FAction, text, tag, hide);
+    isHidden |= hide;
+  }
 }
 
 // A script that fails is left out for the rest of the run.
-void TKQAction::ProcessStatusMessage(TRun& run, const QString& text, TStatusTag tag) {
-  if (TWorkScope::IsIn(*this, TWorkScope::StatusScript)) return run.Context->SendMessage(*this, text, tag);
+void TKQAction::TRun::ShowToScriptAndSend(const QString& text, TStatusTag tag) {
+  if (TWorkScope::IsIn(FAction, TWorkScope::StatusScript)) return Context->SendMessage(FAction, text, tag);
 
   QString message = text, error;
-  if (const auto script = run.StatusScriptFailed ? nullptr : GetScriptToRun(u"OnStatusMessage")) {
-    const TWorkScope scope(*this, TWorkScope::StatusScript);
+  if (const auto script = FStatusScriptFailed ? nullptr : FAction.GetScriptToRun(u"OnStatusMessage")) {
+    const TWorkScope scope(FAction, TWorkScope::StatusScript);
     try {
       const auto object = New<TActionStatusMessageScriptImpl>(text, tag);
-      TScriptCall call(*this, script);
+      TScriptCall call(FAction, script);
       call.SetValue(u"StatusMessage", std::shared_ptr<IDispatch>(object));
-      if (run.Context->ExecuteScript(call)) {
+      if (Context->ExecuteScript(call)) {
         message = object->GetMessageText();
         tag = object->GetStatusTag();
       } else {
@@ -69,39 +71,47 @@ void TKQAction::ProcessStatusMessage(TRun& run, const QString& text, TStatusTag 
     }
   }
   {
-    const auto log = run.Log.Lock();
-    if (log->Variable) *log->Variable += message + u"\r\n"_s;
+    const auto log = FLog.Lock();
+    if (log->Text) *log->Text += message + u"\r\n"_s;
   }
-  run.Context->SendMessage(*this, message, tag);
-  if (!error.isEmpty() && !run.StatusScriptFailed.exchange(true)) LogError(error);
+  Context->SendMessage(FAction, message, tag);
+  if (!error.isEmpty() && !FStatusScriptFailed.exchange(true)) SendMessage(error, TStatusTag::Error);
 }
 
 // Message groups.
 
 void TKQAction::StartMessageGroup(const QString& name, TMessageGroupType type, TStatusTag tag) {
-  const auto run = GetRun();
-  if (!run || FSuppressStatusMessages) return;
-  run->Context->SendStartMessageGroup(*this, name, type, tag);
-  run->Log.Lock()->Groups.push_back(tag);
+  if (const auto run = GetRun()) run->StartGroup(name, type, tag);
 }
 
 void TKQAction::EndMessageGroup(TStatusTag tag) {
-  const auto run = GetRun();
-  if (!run || !IsInMessageGroup()) return;
-  run->Context->SendEndMessageGroup(*this, tag);
-  const auto log = run->Log.Lock();
-  log->Groups.pop_back();
-  RaiseTag(log->Groups, tag);
+  if (const auto run = GetRun()) run->EndGroup(tag);
 }
 
 void TKQAction::EndMessageGroup() {
-  const auto run = GetRun();
-  if (run && IsInMessageGroup()) EndMessageGroup(run->Log.Get().Groups.back());
+  if (const auto run = GetRun()) run->EndGroup({});
 }
 
 bool TKQAction::IsInMessageGroup() const {
   const auto run = GetRun();
-  return run && !run->Log.Lock()->Groups.empty();
+  return run && run->IsInGroup();
+}
+
+void TKQAction::TRun::StartGroup(const QString& name, TMessageGroupType type, TStatusTag tag) {
+  if (FAction.GetSuppressStatusMessages()) return;
+  Context->SendStartMessageGroup(FAction, name, type, tag);
+  FLog.Lock()->Groups.push_back(tag);
+}
+
+void TKQAction::TRun::EndGroup(std::optional<TStatusTag> tag) {
+  {
+    const auto log = FLog.Lock();
+    if (log->Groups.empty()) return;
+    if (!tag) tag = log->Groups.back();
+    log->Groups.pop_back();
+    RaiseTag(log->Groups, *tag);
+  }
+  Context->SendEndMessageGroup(FAction, *tag);
 }
 
 // What the run shows besides messages.
@@ -146,61 +156,62 @@ void TKQAction::Synchronize(const std::function<void()>& method) {
   if (const auto context = GetActionContext()) context->Synchronize(method);
 }
 
-// What every action does for the log when it starts.
-
-// The engine shows the title; here only its errors count.
-void TKQAction::CheckActionLogTitle() {
-  if (!FExpandActionLogTitle) return;
-  try {
-    ExpandExpression(GetActionLogTitle(), true);
-  } catch (const std::exception&) {
-    LogWarning(u"Expanding log title failed : "_s + CurrentExceptionMessage());
-  }
-}
-
-void TKQAction::DoLogActionProperties() {
-  constexpr qsizetype maxLength = 50;
-  if (!FLogActionProperties) return;
-  StartMessageGroup(u"Action Properties"_s, TMessageGroupType::gtActionProperties, TStatusTag::Information);
-  try {
-    TStringList hidden;
-    GetHiddenProperties(hidden);
-    for (const TPropertyInfo* property : GetClass().GetSortedProperties()) {
-      const bool isLogged = property->IsPublished() && !property->IsReadOnly() && !property->IsEncrypted() &&
-                            property->IsStored(*this) && !hidden.Contains(property->GetName());
-      if (!isLogged) continue;
-      QString value = GetPropAsString(*this, property);
-      if (value.size() > maxLength) value = value.first(maxLength) + u"..."_s;
-      FastReplaceChar(value, u'\r', u' ');
-      FastReplaceChar(value, u'\n', u' ');
-      LogInfo(property->GetName() + u" = "_s + value);
-    }
-  } catch (const std::exception&) {
-    LogError(u"Error logging action properties: "_s + CurrentExceptionMessage());
-  }
-  EndMessageGroup(TStatusTag::Information);
-}
-
-void TKQAction::BeginLogToVariable(TRun& run) {
-  if (!FLogToVariable.isEmpty() && !FSuppressStatusMessages && IsVariableDefined(FLogToVariable))
-    run.Log.Lock()->Variable = QString();
-}
-
-bool TKQAction::StoreLogToVariable(TRun& run) {
-  const auto text = std::exchange(run.Log.Lock()->Variable, std::nullopt);
-  if (!text) return true;
-  try {
-    SetVariable(FLogToVariable, *text);
-    return true;
-  } catch (const std::exception&) {
-    LogError(u"Log to Variable failed : "_s + CurrentExceptionMessage());
-    return false;
-  }
-}
-
 void TKQAction::ShowInLogTitle(const QString& result) {
   if (const auto context = GetActionContext())
     context->SendSetActionLogTitleMessage(*this, Format(u"%s  [ %s ]", GetExpandedLogTitle(), result));
+}
+
+// What every action does for the log when it starts.
+
+// The engine shows the title; here only its errors count.
+void TKQAction::TRun::CheckLogTitle() {
+  if (!FAction.GetExpandActionLogTitle()) return;
+  try {
+    FAction.ExpandExpression(FAction.GetActionLogTitle(), true);
+  } catch (const std::exception&) {
+    FAction.LogWarning(u"Expanding log title failed : "_s + CurrentExceptionMessage());
+  }
+}
+
+void TKQAction::TRun::LogProperties() {
+  constexpr qsizetype maxLength = 50;
+  if (!FAction.GetLogActionProperties()) return;
+  StartGroup(u"Action Properties"_s, TMessageGroupType::gtActionProperties, TStatusTag::Information);
+  try {
+    TStringList hidden;
+    FAction.GetHiddenProperties(hidden);
+    for (const TPropertyInfo* property : FAction.GetClass().GetSortedProperties()) {
+      const bool isLogged = property->IsPublished() && !property->IsReadOnly() && !property->IsEncrypted() &&
+                            property->IsStored(FAction) && !hidden.Contains(property->GetName());
+      if (!isLogged) continue;
+      QString value = GetPropAsString(FAction, property);
+      if (value.size() > maxLength) value = value.first(maxLength) + u"..."_s;
+      FastReplaceChar(value, u'\r', u' ');
+      FastReplaceChar(value, u'\n', u' ');
+      FAction.LogInfo(property->GetName() + u" = "_s + value);
+    }
+  } catch (const std::exception&) {
+    FAction.LogError(u"Error logging action properties: "_s + CurrentExceptionMessage());
+  }
+  EndGroup(TStatusTag::Information);
+}
+
+void TKQAction::TRun::BeginLogToVariable() {
+  const QString& variable = FAction.GetLogToVariable();
+  if (!variable.isEmpty() && !FAction.GetSuppressStatusMessages() && FAction.IsVariableDefined(variable))
+    FLog.Lock()->Text = QString();
+}
+
+bool TKQAction::TRun::StoreLogInVariable() {
+  const auto text = std::exchange(FLog.Lock()->Text, std::nullopt);
+  if (!text) return true;
+  try {
+    FAction.SetVariable(FAction.GetLogToVariable(), *text);
+    return true;
+  } catch (const std::exception&) {
+    FAction.LogError(u"Log to Variable failed : "_s + CurrentExceptionMessage());
+    return false;
+  }
 }
 
 }  // namespace Tarvo

@@ -8,57 +8,63 @@
 
 namespace Tarvo {
 
-// All that belongs to the time between StartAction and EndAction. A thread that still sends a message when
-// the action has ended holds the run until it is done.
+// All that happens between StartAction and EndAction, and all that belongs to that time only. A thread that
+// still sends a message when the action has ended holds the run until it is done.
 class TKQAction::TRun {
  public:
-  explicit TRun(std::shared_ptr<IKQActionContext> context) : Context(std::move(context)) {}
+  TRun(TKQAction& action, std::shared_ptr<IKQActionContext> context)
+      : Context(std::move(context)), FAction(action) {}
 
   const std::shared_ptr<IKQActionContext> Context;
 
+  bool Execute();
+
+  // Requests from any thread.
   void Stop() {
-    Request([this] { FStopped = true; });
+    Change([this] { FStopped = true; });
   }
   void Terminate() {
     FTerminate.request_stop();
-    Request([] {});
+    Change([] {});
   }
   void SkipPause() {
-    Request([this] { FPauseSkipped = true; });
+    Change([this] { FPauseSkipped = true; });
   }
   bool IsStopped() const { return FStopped; }
   bool IsTerminated() const { return FTerminate.stop_requested(); }
-  bool IsEnded() const { return IsStopped() || IsTerminated(); }
-  bool CanGoOn() const { return !IsEnded() && !StatusScriptFailed; }  // with another attempt
-  std::stop_token GetTerminateToken() const { return FTerminate.get_token(); }
-
-  // False as soon as the action is stopped or terminated.
-  bool Wait(std::chrono::milliseconds time) {
-    return !WaitUntil(time, [this] { return IsEnded(); });
-  }
-
   bool IsPausing() const { return FPausing; }
-  void BeginPause() {
-    FPauseSkipped = false;
-    FPausing = true;
-  }
-  void WaitForEndOfPause(std::chrono::milliseconds time) {
-    WaitUntil(time, [this] { return IsEnded() || FPauseSkipped; });
-  }
-  void EndPause() { FPausing = false; }
+  std::stop_token GetTerminateToken() const { return FTerminate.get_token(); }
+  bool Wait(std::chrono::milliseconds time);  // False as soon as the action is stopped or terminated
 
-  struct TLog {
-    std::vector<TStatusTag> Groups;   // the open message groups, each with the highest tag in it
-    std::optional<QString> Variable;  // what the variable for the messages will get
-  };
-  TGuarded<TLog> Log;
+  void SendMessage(QString text, TStatusTag tag);
+  void StartGroup(const QString& name, TMessageGroupType type, TStatusTag tag);
+  void EndGroup(std::optional<TStatusTag> tag);  // without one, the highest tag of its messages
+  bool IsInGroup() const { return !FLog.Lock()->Groups.empty(); }
+
   TGuarded<TCanTerminateChangedCallback> CanTerminateChanged;
-  std::atomic<bool> StatusScriptFailed = false;
   std::atomic<int> LastProgress = -1;
 
  private:
+  // Running, in Run.cpp.
+  bool ExecuteWithRetries();
+  bool ExecuteOnce();
+  bool IsRetryAllowed();
+  bool IsEnded() const { return IsStopped() || IsTerminated(); }
+  bool CanGoOn() const { return !IsEnded() && !FStatusScriptFailed; }  // with another attempt
+  void SetFinalStatus(bool result);
+  bool PauseAfterwards();
+  void ReportException(const QString& message);
+
+  // Messages, in Messages.cpp.
+  void ShowToMonitors(QString& text, TStatusTag& tag, bool& isHidden);
+  void ShowToScriptAndSend(const QString& text, TStatusTag tag);
+  void CheckLogTitle();
+  void LogProperties();
+  void BeginLogToVariable();
+  bool StoreLogInVariable();
+
   template <class F>
-  void Request(F change) {
+  void Change(F change) {
     {
       const std::lock_guard lock(FMutex);
       change();
@@ -66,6 +72,15 @@ class TKQAction::TRun {
     FChanged.notify_all();
   }
   bool WaitUntil(std::chrono::milliseconds time, const std::function<bool()>& condition);
+
+  struct TLog {
+    std::vector<TStatusTag> Groups;  // the open message groups, each with the highest tag in it
+    std::optional<QString> Text;     // for the variable that gets the messages
+  };
+
+  TKQAction& FAction;
+  TGuarded<TLog> FLog;
+  std::atomic<bool> FStatusScriptFailed = false;
 
   std::mutex FMutex;
   std::condition_variable FChanged;
@@ -98,26 +113,6 @@ class TKQAction::TWorkScope {
   const TKQAction& FAction;
   const TWork FWork;
   const TWorkScope* const FOuter;
-};
-
-// Lets an action that does not run at the moment send messages while it is asked for the next one.
-class TKQAction::TRunForAnswer {
- public:
-  TRunForAnswer(TKQAction& action, const std::shared_ptr<IKQActionContext>& context) : FAction(action) {
-    const auto shared = action.FShared.Lock();
-    if (shared->Run) return;
-    shared->Run = std::make_shared<TRun>(context);
-    FIsOurs = true;
-  }
-  ~TRunForAnswer() {
-    if (FIsOurs) FAction.EndAction();
-  }
-  TRunForAnswer(const TRunForAnswer&) = delete;
-  TRunForAnswer& operator=(const TRunForAnswer&) = delete;
-
- private:
-  TKQAction& FAction;
-  bool FIsOurs = false;
 };
 
 }  // namespace Tarvo

@@ -54,8 +54,8 @@ std::shared_ptr<TKQAction> TKQAction::GetChildAction(int index) const {
   return index >= 0 && index < GetChildActionCount() ? FChildActions[size_t(index)] : nullptr;
 }
 
-// Reading adds one action after another, and the engine asks for the position of each that it has run. So that
-// neither searches the list, each action knows where it was found last.
+// Reading adds one action after another, and the engine asks for the position of each that it has run. So
+// that neither searches the list, each action knows where it was found last.
 int TKQAction::GetChildActionIndexOf(const TKQAction& action) const {
   if (action.FLastIndex < 0) return -1;
   const auto is = [&action](const auto& child) { return child.get() == &action; };
@@ -142,7 +142,7 @@ bool TKQAction::CanMoveTo(const TKQAction& newParent) const {
 
 std::shared_ptr<TKQAction> TKQAction::CloneAction(bool includeChildren,
                                                   const std::shared_ptr<TSerializableObject>& newRoot,
-                                                  bool newIDs) {
+                                                  bool newIDs) const {
   const auto isCopied = [&](const TSerializableObject& child) {
     return includeChildren || !dynamic_cast<const TKQAction*>(&child);
   };
