@@ -1,7 +1,10 @@
+#include <QBuffer>
+
 #include "Actions/OutputMonitor.h"
 #include "Actions/TestContext.h"
 #include "BuiltIn/CommentAction.h"
 #include "BuiltIn/DelayAction.h"
+#include "Serialization/DSL.h"
 
 namespace Tarvo {
 namespace {
@@ -18,6 +21,34 @@ TEST(DelayAction, SaysHowLongItTakes) {
     Set(*action, u"Delay", delay);
     EXPECT_EQ(action->GetDescription(), description);
   }
+}
+
+TEST(DelayAction, IsStoredWithoutWhatGoesWithoutSaying) {
+  const QString text =
+      uR"(project
+begin
+  target
+  begin
+    rootaction
+    begin
+      action.delay
+      begin
+        description = "DELAY 1 SECOND"
+        pauseinterval = 20000000
+      end
+    end
+  end
+end)"_s;
+  QBuffer file;
+  file.setData(text.toUtf8());
+  file.open(QIODevice::ReadWrite);
+  const auto project = TDSLProjectReader::ReadFromStream(file);
+  file.buffer().clear();
+  file.seek(0);
+  TDSLWriter::WriteToStream(*project, file, TTextEncoding::Utf8);
+  const QString written = QString::fromUtf8(file.data());
+  EXPECT_TRUE(written.contains(u"pauseinterval = 18000000")) << written.toStdString();
+  EXPECT_FALSE(written.contains(u"description"));
 }
 
 TEST(DelayAction, IsWatchedByAnOutputMonitor) {

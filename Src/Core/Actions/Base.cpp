@@ -129,7 +129,7 @@ QString TKQAction::GetActionLogTitle() const {
 void TKQAction::SetActionLogTitle(const QString& title) {
   FCustomLogTitle = title == GetDescription() ? QString() : title;
   if (const auto context = GetActionContext())
-    context->SendSetActionLogTitleMessage(*this, GetActionLogTitle());
+    context->SendSetActionLogTitleMessage(*this, GetExpandedLogTitle());
 }
 
 bool TKQAction::IsActionLogTitleStored() const {

@@ -1,7 +1,8 @@
 #include "Serialization/Copy.h"
 
+#include "Serialization/ObjectReader.h"
+#include "Serialization/ObjectWriter.h"
 #include "Utils/ClassInfo.h"
-#include "Utils/Text.h"
 
 namespace Tarvo {
 
@@ -32,30 +33,34 @@ class TCustomPropertyCopier : public ICustomPropertyWriter {
   ICustomPropertyObject& FTo;
 };
 
+void CopyProperties(const TSerializableObject& from, TSerializableObject& to) {
+  for (const TPropertyInfo* property : from.GetClass().GetSortedProperties()) {
+    if (IsCopied(*property, from, to)) property->Copy(from, to);
+    const QString unreadable = from.GetUnreadableValue(*property);
+    if (!unreadable.isEmpty()) to.SetUnreadableValue(*property, unreadable);
+  }
+  if (const auto* custom = dynamic_cast<const ICustomPropertyObject*>(&from)) {
+    TCustomPropertyCopier copier(dynamic_cast<ICustomPropertyObject&>(to));
+    custom->WriteProperties(copier);
+  }
+}
+
 std::shared_ptr<TSerializableObject> CopyObject(
     const TSerializableObject& from, const std::shared_ptr<TSerializableObject>& parent,
     const std::shared_ptr<TSerializableObject>& root,
-    const std::function<bool(const TSerializableObject& child)>& filter) {
+    const std::function<bool(const TSerializableObject& child)>& filter, int depth) {
+  if (depth > MaximumObjectDepth) throw EException(u"The objects are nested too deep"_s);
   const TClassInfo& info = from.GetClass();
   if (!info.CanCreate())
     throw EException(u"Objects of the class "_s + info.GetName() + u" cannot be copied"_s);
-  const auto to = std::static_pointer_cast<TSerializableObject>(info.Create());
-  to->CreateEx(parent, info.GetName());
-  to->SetRootObject(root);
-  {
-    const TObjectStateScope reading(*to, TObjectState::osReading);
-    for (const TPropertyInfo* property : info.GetSortedProperties())
-      if (IsCopied(*property, from, *to)) property->Copy(from, *to);
-    if (const auto* custom = dynamic_cast<const ICustomPropertyObject*>(&from)) {
-      TCustomPropertyCopier copier(dynamic_cast<ICustomPropertyObject&>(*to));
-      custom->WriteProperties(copier);
-    }
-    from.GetChildren([&](const TSerializableObject& child) {
-      if (!filter || filter(child)) to->AddChildObject(CopyObject(child, to, root, {}));
-    });
-    to->SetObjectID(from.GetObjectID());
-    to->Loaded();
-  }
+  const auto to = CreateObject(info, info.GetName(), parent, root);
+  const TObjectStateScope reading(*to, TObjectState::osReading);
+  CopyProperties(from, *to);
+  from.GetChildren([&](const TSerializableObject& child) {
+    if (!filter || filter(child)) to->AddChildObject(CopyObject(child, to, root, {}, depth + 1));
+  });
+  to->SetObjectID(from.GetObjectID());
+  to->Loaded();
   return to;
 }
 
@@ -64,7 +69,7 @@ std::shared_ptr<TSerializableObject> CopyObject(
 std::shared_ptr<TSerializableObject> CopyTRXMLObject(
     const TSerializableObject& object, const std::shared_ptr<TSerializableObject>& root,
     const std::function<bool(const TSerializableObject& child)>& filter) {
-  return CopyObject(object, nullptr, root, filter);
+  return CopyObject(object, nullptr, root, filter, 1);
 }
 
 }  // namespace Tarvo
