@@ -1,0 +1,24 @@
+#include "Options/Crypto.h"
+
+#include "Options/Service.h"
+#include "Utils/ClassTable.h"
+
+namespace Tarvo {
+
+void TCryptoOptionsObject::Describe(TClass<TCryptoOptionsObject, TKQOptionsObject>& c) {
+  using T = TCryptoOptionsObject;
+  c.Title("Encryption");
+  c.Property("DefaultCryptoAlgorithm", &T::GetDefaultCryptoAlgorithm, &T::SetDefaultCryptoAlgorithm);
+}
+
+// A new object has the value of this one, so it cannot tell what a missing entry means.
+void TCryptoOptionsObject::LoadOptions(TKQOptionsStore& store) {
+  const bool isAES = store.ReadInteger(u"DefaultCryptoAlgorithm"_s, 0) == int(TCryptoAlgorithm::AES256);
+  SetDefaultCryptoAlgorithm(isAES ? TCryptoAlgorithm::AES256 : TCryptoAlgorithm::Blowfish);
+}
+
+void RegisterOptionsCrypto() { OptionsService().RegisterOptionsClass<TCryptoOptionsObject>(u"LOGOPT"_s); }
+
+std::shared_ptr<TCryptoOptionsObject> CryptoOptions() { return FindOptions<TCryptoOptionsObject>(); }
+
+}  // namespace Tarvo

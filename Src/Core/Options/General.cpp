@@ -1,0 +1,58 @@
+#include "Options/General.h"
+
+#include "Options/Service.h"
+#include "Utils/ClassTable.h"
+
+namespace Tarvo {
+
+void TKQVariableOptions::Describe(TClass<TKQVariableOptions, TKQOptionsObject>& c) {
+  using T = TKQVariableOptions;
+  c.Title("Variables");
+  c.Property("VariablesEditDlgProjectWidth", &T::GetVariablesEditDlgProjectWidth,
+             &T::SetVariablesEditDlgProjectWidth);
+  c.Property("VariablesEditDlgSystemWidth", &T::GetVariablesEditDlgSystemWidth,
+             &T::SetVariablesEditDlgSystemWidth);
+  c.Property("VariablesEditDlgCommentPos", &T::GetVariablesEditDlgCommentPos,
+             &T::SetVariablesEditDlgCommentPos);
+  c.Property("EnableVariableLookup", &T::GetEnableVariableLookup, &T::SetEnableVariableLookup);
+  c.Property("ResetVarsOnRunSelected", &T::GetResetVarsOnRunSelected, &T::SetResetVarsOnRunSelected);
+  c.Property("ResetVarsOnRunSelectedAndChild", &T::GetResetVarsOnRunSelectedAndChild,
+             &T::SetResetVarsOnRunSelectedAndChild);
+  c.Property("ResetVarsOnRunFromCurrent", &T::GetResetVarsOnRunFromCurrent, &T::SetResetVarsOnRunFromCurrent);
+  c.Property("ShowCurrentValueInToolTips", &T::GetShowCurrentValueInTooltips,
+             &T::SetShowCurrentValueInTooltips);
+  c.Property("VariableLookupListTypes", &T::GetVariableLookupListTypes, &T::SetVariableLookupListTypes);
+}
+
+void TKQValidateOptions::Describe(TClass<TKQValidateOptions, TKQOptionsObject>& c) {
+  using T = TKQValidateOptions;
+  c.Title("Validation");
+  c.Property("AutoValidation", &T::GetAutoValidation, &T::SetAutoValidation);
+  c.Property("ValidateOnRun", &T::GetValidateOnRun, &T::SetValidateOnRun);
+  c.Property("ValidateOnRunSel", &T::GetValidateOnRunSel, &T::SetValidateOnRunSel);
+  c.Property("ValidateOnRunFrom", &T::GetValidateOnRunFrom, &T::SetValidateOnRunFrom).NotStored();
+}
+
+void TKQScriptDebuggerOptions::Describe(TClass<TKQScriptDebuggerOptions, TKQOptionsObject>& c) {
+  using T = TKQScriptDebuggerOptions;
+  c.Title("Script Options");
+  c.Property("EnableScriptDebugging", &T::GetScriptDebugging, &T::SetScriptDebugging)
+      .RenamedFrom("DebugDisplayScriptError")
+      .Alias("ScriptDebugging");
+  c.Property("OptionExplicit", &T::GetOptionExplicit, &T::SetOptionExplicit);
+  c.Property("PythonLibraryDir", &T::GetPythonLibraryDir, &T::SetPythonLibraryDir);
+  c.Property("AddVariablesToGlobalScope", &T::GetAddVariablesToGlobalScope, &T::SetAddVariablesToGlobalScope);
+}
+
+void RegisterGeneralOptions() {
+  TOptionsService& service = OptionsService();
+  service.RegisterOptionsClass<TKQVariableOptions>(u"VARIABLESOPT"_s);
+  service.RegisterOptionsClass<TKQValidateOptions>(u"VALIDATEOPTS"_s);
+  service.RegisterOptionsClass<TKQScriptDebuggerOptions>(u"SCRIPTDEBUGOPT"_s);
+}
+
+std::shared_ptr<TKQVariableOptions> VariableOptions() { return FindOptions<TKQVariableOptions>(); }
+std::shared_ptr<TKQValidateOptions> ValidateOptions() { return FindOptions<TKQValidateOptions>(); }
+std::shared_ptr<TKQScriptDebuggerOptions> ScriptOptions() { return FindOptions<TKQScriptDebuggerOptions>(); }
+
+}  // namespace Tarvo

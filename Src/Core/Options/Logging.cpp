@@ -1,0 +1,72 @@
+#include "Options/Logging.h"
+
+#include "Options/Service.h"
+#include "Utils/ClassTable.h"
+
+namespace Tarvo {
+
+namespace {
+
+constexpr QStringView StandardTemplate = u"ConvertLogToHTML.xsl";
+
+// That of the IDE's windows.
+TLogExportHtmlTheme FindTheme() try {
+  TKQOptionsStore store(TKQOptionType::ktUser);
+  store.SetKey(u"IDEDesignTime"_s);
+  return store.ReadInteger(u"Theme"_s, 1) == 1 ? TLogExportHtmlTheme::Light : TLogExportHtmlTheme::Dark;
+} catch (const EException&) {
+  return TLogExportHtmlTheme::Light;
+}
+
+}  // namespace
+
+void TKQLogOptions::Describe(TClass<TKQLogOptions, TKQOptionsObject>& c) {
+  using T = TKQLogOptions;
+  c.Title("Logging");
+  c.Property("ConfirmClearLogFile", &T::GetConfirmClearLogFile, &T::SetConfirmClearLogFile);
+  c.Property("ConfirmDeleteRunLog", &T::GetConfirmDeleteRunLog, &T::SetConfirmDeleteRunLog);
+  c.Property("IncludeActionOutput", &T::GetIncludeActionOutput, &T::SetIncludeActionOutput);
+  c.Property("OnlyIncludeErrorAction", &T::GetOnlyIncludeErrorAction, &T::SetOnlyIncludeErrorAction);
+  c.Property("LogHistoryCount", &T::GetLogHistoryCount, &T::SetLogHistoryCount);
+  c.Property("DefExportFormat", &T::GetDefExportFormat, &T::SetDefExportFormat);
+  c.Property("DefExportHtmlTheme", &T::GetDefLogExportHtmlTheme, &T::SetDefLogExportHtmlTheme)
+      .Alias("DefLogExportHtmlTheme");
+  c.Property("DefExportHtmlStyle", &T::GetDefLogExportHtmlStyle, &T::SetDefLogExportHtmlStyle)
+      .Alias("DefLogExportHtmlStyle");
+  c.Property("DefaultHTMLExportTemplate", &T::GetDefaultHTMLExportTemplate, &T::SetDefaultHTMLExportTemplate);
+  c.Property("IncludeActionRunTime", &T::GetIncludeActionRunTime, &T::SetIncludeActionRunTime);
+  c.Property("IncludeActionStartTime", &T::GetIncludeActionStartTime, &T::SetIncludeActionStartTime);
+  c.Property("IncludeActionEndTime", &T::GetIncludeActionEndTime, &T::SetIncludeActionEndTime);
+  c.Property("IncludeActionType", &T::GetIncludeActionType, &T::SetIncludeActionType);
+  c.Property("IncludeSummary", &T::GetIncludeSummary, &T::SetIncludeSummary);
+  c.Property("IncludeHeading", &T::GetIncludeHeading, &T::SetIncludeHeading);
+  c.Property("IncludeLineNumbers", &T::GetIncludeLineNumbers, &T::SetIncludeLineNumbers);
+  c.Property("IncludeSearch", &T::GetIncludeSearch, &T::SetIncludeSearch);
+  c.Property("IncludeOtherXMLOptions", &T::GetOtherXMLOptions, &T::SetOtherXMLOptions)
+      .Alias("OtherXMLOptions");
+  c.Property("AutoCollapse", &T::GetAutoCollapse, &T::SetAutoCollapse);
+  c.Property("LiveLogging", &T::GetLiveLogging, &T::SetLiveLogging);
+  c.Property("ShowMessagesError", &T::GetShowMessagesError, &T::SetShowMessagesError);
+  c.Property("ShowMessagesInfo", &T::GetShowMessagesInfo, &T::SetShowMessagesInfo);
+  c.Property("ShowMessagesSuccess", &T::GetShowMessagesSuccess, &T::SetShowMessagesSuccess);
+  c.Property("ShowMessagesWarning", &T::GetShowMessagesWarning, &T::SetShowMessagesWarning);
+  c.Property("ShowMessageHierarchy", &T::GetShowMessageHierarchy, &T::SetShowMessageHierarchy);
+  c.Property("ShowHiddenActions", &T::GetShowHiddenActions, &T::SetShowHiddenActions);
+  c.Property("SwitchToLiveLoggingTabIfEnabled", &T::GetSwitchToLiveLoggingTabIfEnabled,
+             &T::SetSwitchToLiveLoggingTabIfEnabled);
+}
+
+void TKQLogOptions::LoadOptions(TKQOptionsStore& store) {
+  TKQOptionsObject::LoadOptions(store);
+  if (GetDefLogExportHtmlTheme() == TLogExportHtmlTheme::Unset) SetDefLogExportHtmlTheme(FindTheme());
+  const QString exportTemplate = GetDefaultHTMLExportTemplate();
+  const bool isStandard = exportTemplate.isEmpty() || SameLetters(exportTemplate, StandardTemplate);
+  if (!isStandard && !store.ValueExists(u"DefExportHtmlStyle"_s))
+    SetDefLogExportHtmlStyle(TLogExportHTMLStyle::Custom);
+}
+
+void RegisterLogOptions() { OptionsService().RegisterOptionsClass<TKQLogOptions>(u"LOGOPT"_s); }
+
+std::shared_ptr<TKQLogOptions> LogOptions() { return FindOptions<TKQLogOptions>(); }
+
+}  // namespace Tarvo

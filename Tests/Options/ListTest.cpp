@@ -1,0 +1,215 @@
+// Registering, finding, loading and saving groups of options.
+#include <thread>
+
+#include <QDir>
+#include <unistd.h>
+
+#include "OptionFiles.h"
+#include "Options/ScriptGlobals.h"
+#include "Options/StringExpand.h"
+#include "Utils/ClassTable.h"
+#include "Variables/GlobalNamespaceManager.h"
+
+namespace Tarvo {
+namespace {
+
+// A group with options of the kinds that the built-in ones do not have, and a section below its own.
+class TTestOptions : public TKQOptionsObject {
+ public:
+  static void Describe(TClass<TTestOptions, TKQOptionsObject>& c) {
+    c.Title("Test");
+    c.Property("Secret", &TTestOptions::Secret).Encrypted();
+    c.Property("Ratio", &TTestOptions::Ratio);
+    c.Property("Since", &TTestOptions::Since);
+  }
+  TKQOptionType GetOptionType() const override { return TKQOptionType::ktUser; }
+  QString GetOptionsCategory() const override { return u"Tests"_s; }
+  QString GetOptionKey() const override { return u"Some\\Test"_s; }
+  QString GetSearchKeyWords() const override { return u"words"_s; }
+  void SaveOptions(TKQOptionsStore& store) const override {
+    TKQOptionsObject::SaveOptions(store);
+    store.PushKey(u"Below"_s, true);
+    store.WriteFloat(u"Half"_s, Ratio / 2);
+    if (Fails) throw EException(u"it fails"_s);
+  }
+
+  QString Secret;
+  double Ratio = 1;
+  TDateTime Since;
+  bool Fails = false;
+};
+
+class OptionsList : public TOptionsTest {
+ protected:
+  void SetUp() override {
+    TOptionsTest::SetUp();
+    OptionsService().RegisterOptionsClass<TTestOptions>(u"NOPICTURE"_s);
+  }
+};
+
+TEST_F(OptionsList, SavesNothingOfAGroupThatFails) {
+  const auto options = FindOptions<TTestOptions>();
+  options->Ratio = 3;
+  Options().SaveOptions();
+  const QString saved = GetUserFile();
+  EXPECT_TRUE(saved.contains(u"Ratio=3\r\n"));
+  EXPECT_TRUE(saved.contains(u"[Some\\Test_Below]\r\nHalf=1.5\r\n"));
+
+  options->Ratio = 5;
+  options->Fails = true;
+  ScriptOptions()->SetOptionExplicit(true);
+  EXPECT_EQ(MessageOf([] { Options().SaveOptions(); }),
+            u"\r\nThe following options could not be saved: \r\nTest (failed writing to Orvane User INI)"_s);
+  EXPECT_EQ(GetUserFile().size(), saved.size());
+  EXPECT_TRUE(GetUserFile().contains(u"Ratio=3\r\n"));
+  EXPECT_TRUE(GetUserFile().contains(u"OptionExplicit=1\r\n"));
+  EXPECT_EQ(MessageOf([] { Options().SaveOptions(true); }), QString());
+
+  options->Fails = false;
+  Options().SaveOptions();
+  EXPECT_TRUE(GetUserFile().contains(u"Half=2.5\r\n"));
+}
+
+TEST_F(OptionsList, ReadsSecretsOfBothCiphers) {
+  const auto options = FindOptions<TTestOptions>();
+  for (const auto algorithm : {TCryptoAlgorithm::AES256, TCryptoAlgorithm::Blowfish}) {
+    CryptoOptions()->SetDefaultCryptoAlgorithm(algorithm);
+    EXPECT_TRUE(CryptoOptions()->IsModified());
+    options->Secret = u"Geheimnis ß"_s;
+    Options().SaveOptions();
+    const QString saved = GetUserFile();
+    EXPECT_TRUE(
+        saved.contains(u"Secret="_s + TCryptoUtils::EncryptString(algorithm, options->Secret) + u"\r\n"_s));
+
+    // As when somebody has changed the cipher by hand.
+    SetUserFile(saved.contains(u"Algorithm=1") ? QString(saved).replace(u"Algorithm=1"_s, u"Algorithm=0"_s)
+                                               : QString(saved).replace(u"Algorithm=0"_s, u"Algorithm=1"_s));
+    Restart();
+    EXPECT_EQ(FindOptions<TTestOptions>()->Secret, options->Secret);
+    EXPECT_NE(CryptoOptions()->GetDefaultCryptoAlgorithm(), algorithm);
+  }
+  EXPECT_THROW(TKQOptionsObject::DecryptString(u"x"_s), ECryptoError);
+  EXPECT_EQ(TKQOptionsObject::DecryptString({}), QString());
+}
+
+class TLateOptions : public TTestOptions {
+ public:
+  static void Describe(TClass<TLateOptions, TTestOptions>& c) { c.Title("Late"); }
+};
+
+TEST_F(OptionsList, KeepsLiveObjectsWhenOthersAreRegistered) {
+  const auto before = OptionsService().GetOptionsList();
+  const auto options = ScriptOptions();
+  options->SetOptionExplicit(true);
+  OptionsService().RegisterOptionsClass<TLateOptions>({});
+  OptionsService().RegisterOptionsClass<TLateOptions>({});
+  EXPECT_EQ(ScriptOptions(), options);
+  EXPECT_TRUE(options->GetOptionExplicit());
+  EXPECT_EQ(Options().GetObjects().size(), before->GetObjects().size() + 1);
+
+  Options().LoadOptions();
+  EXPECT_FALSE(options->GetOptionExplicit());
+}
+
+TEST_F(OptionsList, FindsGroups) {
+  EXPECT_EQ(Options().GetOptionsObject(u"ORVANE"_s, u"script options"_s), ScriptOptions());
+  EXPECT_EQ(Options().GetOptionsObject(u"Other"_s, u"Script Options"_s), nullptr);
+  EXPECT_EQ(Options().GetOptionsObject(u"script OPTIONS"_s), ScriptOptions());
+  EXPECT_EQ(Options().GetOptionsObject(u"crypt"_s), CryptoOptions());
+  EXPECT_EQ(Options().GetOptionsObject(u"Script"_s), ScriptOptions());
+  EXPECT_EQ(Options().GetOptionsObject(u"nothing"_s), nullptr);
+
+  // As scripts do.
+  const auto globals = New<TOptionsAPIGlobalWrapper>();
+  TVariant name = u"Logging"_s;
+  const auto log = globals->Invoke(u"GetOptionsObject", {&name, 1}).ToObject();
+  EXPECT_TRUE(log->Invoke(u"IncludeSearch", {}).ToBoolean());
+  EXPECT_EQ(log->Invoke(u"DefLogExportHtmlStyle", {}).ToInteger(), 0);
+  name = u"nothing"_s;
+  EXPECT_EQ(globals->Invoke(u"GetOptionsObject", {&name, 1}), TVariant::Null());
+}
+
+TEST_F(OptionsList, KnowsPagesAndPictures) {
+  const TOptionPageClass page = [] { return std::shared_ptr<IKQOptionPage>(); };
+  OptionsService().RegisterOptionPages<TTestOptions>({page, page});
+  OptionsService().RegisterOptionPages<TTestOptions>({page});
+  const auto info = OptionsService().FindOptionInfo(*New<TTestOptions>());
+  EXPECT_EQ(info->Name, u"Tests\\Test"_s);
+  EXPECT_EQ(info->SearchKeyWords, u"words"_s);
+  EXPECT_EQ(info->PageClasses.size(), 3U);
+
+  const auto addPackage = [](const QString& key, int width) {
+    class TPackageOptions : public TKQOptionsObject {
+     public:
+      explicit TPackageOptions(const QString& key) : FKey(key) {}
+      QString GetOptionsName() const override { return FKey; }
+      QString GetOptionsCategory() const override { return u"Packages"_s; }
+      QString GetOptionKey() const override { return FKey; }
+
+     private:
+      QString FKey;
+    };
+    QByteArray bitmap("BM" + QByteArray(60, '\0'));
+    bitmap[18] = char(width);
+    bitmap[22] = 16;
+    OptionsService().RegisterCustomOptions([key] { return New<TPackageOptions>(key); }, bitmap);
+    return OptionsService().FindOptionInfo(*New<TPackageOptions>(key));
+  };
+  EXPECT_FALSE(addPackage(u"P1"_s, 16)->Bitmap.isEmpty());
+  EXPECT_TRUE(addPackage(u"P2"_s, 17)->Bitmap.isEmpty());
+  EXPECT_NE(Options().GetOptionsObject(u"Packages"_s, u"P2"_s), nullptr);
+}
+
+// In a process of its own, since the answer whether they can be written is found once.
+TEST_F(OptionsList, SkipsOptionsOfAllUsersThatCannotBeWritten) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  const auto work = [] {
+    qputenv("TARVO_MACHINE_OPTIONS", "/proc/none");
+    ScriptOptions()->SetOptionExplicit(true);
+    EXPECT_EQ(MessageOf([] { Options().SaveOptions(); }),
+              u"\r\nThe following options could not be saved: \r\nLogging (failed writing to Orvane INI)"_s);
+    EXPECT_TRUE(GetUserFile().contains(u"OptionExplicit=1"));
+    EXPECT_NE(MessageOf([] { Options().SaveOptions(true); }), QString());
+    _exit(HasFailure());
+  };
+  EXPECT_EXIT(work(), testing::ExitedWithCode(0), "");
+}
+
+TEST_F(OptionsList, ServesOtherThreadsWhileItChanges) {
+  std::atomic<int> reads = 0;
+  const auto read = [&reads](const std::stop_token& stop) {
+    while (!stop.stop_requested()) {
+      const QString folder = ScriptOptions()->GetPythonLibraryDir();
+      const TStringList names = LogOptions()->GetOtherXMLOptions();
+      if ((folder.isEmpty() || folder.size() == 40) && names.size() != 1) ++reads;
+    }
+  };
+  const std::jthread first(read), second(read);
+  for (int i = 0; i < 20 || reads < 20; ++i) {
+    ScriptOptions()->SetPythonLibraryDir(QString(40, QChar(u'a' + i % 26)));
+    LogOptions()->SetOtherXMLOptions({u"a"_s, QString::number(i)});
+    if (i % 10 == 0) Options().SaveOptions();
+    if (i % 10 == 5) Options().LoadOptions();
+    OptionsService().RegisterCustomOptions([] { return New<TLateOptions>(); }, {});
+  }
+}
+
+TEST(OptionStringExpand, SeesTheEnvironmentAndPredefinedVariables) {
+  const TOptionStringExpand expand;
+  EXPECT_EQ(expand.ExpandString(u"v%ORVERSION%"_s, true), u"v7.0.0.2101"_s);
+  EXPECT_EQ(expand.ExpandString(u"%PATH%"_s, true), qEnvironmentVariable("PATH"));
+  EXPECT_EQ(expand.ExpandStringWithDefaultValues(u"%ORVERSION%%%"_s, true), u"7.0.0.2101%"_s);
+  EXPECT_EQ(expand.ExpandString({}, true), QString());
+  EXPECT_NE(MessageOf([&] { expand.ExpandString(u"%NOSUCHVARIABLE%"_s, true); }), QString());
+
+  TCoreGlobalVariableNamespaceManager::Service()->GetSystemVariableNamespace()->AddSystemVariable(
+      u"PWD1"_s, u"secret"_s, {}, {}, TVariableType::btPassword);
+  const TStringList pairs = expand.GetVariablesNameDefaultValuePairs();
+  EXPECT_EQ(pairs.GetValue(u"PWD1"), u"*****"_s);
+  EXPECT_EQ(pairs.GetValue(u"ORVERSION"), u"7.0.0.2101"_s);
+  for (const auto& variable : expand.GetVariablesList({.UpdatableOnly = true}))
+    EXPECT_EQ(variable->GetVariableScope(), TVariableScope::vtEnvironment);
+}
+
+}  // namespace
+}  // namespace Tarvo
