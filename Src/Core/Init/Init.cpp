@@ -5,6 +5,7 @@
 #include "Actions/Register.h"
 #include "BuiltIn/Register.h"
 #include "Init/StartUp.h"
+#include "Options/Service.h"
 #include "Project/Register.h"
 #include "Scripting/Register.h"
 #include "Serialization/Registry.h"
@@ -39,6 +40,6 @@ TStartUp StartUp(Routines);
 
 void InitCore() { StartUp.Run(); }
 
-void ShutDownCore() {}
+void ShutDownCore() { OptionsService().ShutDown(); }
 
 }  // namespace Tarvo
