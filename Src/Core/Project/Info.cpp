@@ -1,0 +1,312 @@
+#include "Project/Info.h"
+
+#include <algorithm>
+#include <map>
+
+#include <QFileInfo>
+
+#include "Project/SideFile.h"
+#include "Utils/Crypto.h"
+#include "Utils/IniFileInPlace.h"
+#include "Utils/Path.h"
+#include "Utils/TypeConversions.h"
+#include "Utils/XMLText.h"
+#include "Variables/Namespace.h"
+#include "Variables/Utils.h"
+
+namespace Tarvo {
+
+namespace {
+
+using TContent = TKQProjectInfo::TContent;
+
+bool FileExists(const QString& fileName) { return QFileInfo::exists(ToHostPath(fileName)); }
+
+// Reading.
+
+void ReadSections(const TXMLNode& parent, QStringView elementName, QStringView keyName,
+                  TValueSections& sections) {
+  for (const TXMLNode& element : parent.GetElements(elementName))
+    for (const TXMLNode& value : element.GetElements())
+      sections.SetValue(element.GetAttribute(keyName), value.GetName(), value.GetText());
+}
+
+// Texts in CDATA sections are escaped even so.
+void ReadVariables(const TXMLNode& parent, TNameMap<QString>& variables) {
+  for (const TXMLNode& variable : parent.GetElements())
+    if (variable.GetFirstChild().GetKind() == TXMLNodeKind::CData)
+      variables.insert_or_assign(variable.GetName(), UnEscapeForXML(variable.GetText()));
+}
+
+TDateTime ReadDateTime(const TXMLNode& element) {
+  TDateTime moment;
+  return TryTextToDateTime(element.GetText(), moment) ? moment : TDateTime();
+}
+
+void ReadProperties(const TXMLNode& parent, TKQProjectInfo::TProperties& properties) {
+  properties.Author = parent.GetElement(u"Author").GetText();
+  const TXMLNode notes = parent.GetElement(u"Notes");
+  if (notes.GetFirstChild().GetKind() == TXMLNodeKind::CData)
+    properties.Notes = UnEscapeForXML(notes.GetText());
+  properties.LastBuildRun = ReadDateTime(parent.GetElement(u"LastBuildRun"));
+  properties.LastBuildStart = ReadDateTime(parent.GetElement(u"LastBuildStart"));
+  properties.LastBuildState = true;
+  TryTextToBoolean(parent.GetElement(u"LastBuildState").GetText(), properties.LastBuildState);
+}
+
+void ReadContent(const TXMLNode& project, TContent& content) {
+  content.Watches.clear();
+  for (const TXMLNode& watch : project.GetElement(u"watches").GetElements(u"watch"))
+    content.Watches.push_back(watch.GetText());
+  content.CollapsedNodes.SetDelimitedText(project.GetElement(u"collapsedNodes").GetText());
+  ReadSections(project.GetElement(u"actions"), u"action", u"id", content.Actions);
+  ReadSections(project.GetElement(u"propertysets"), u"propertyset", u"name", content.PropertySets);
+  ReadVariables(project.GetElement(u"variables"), content.Variables);
+  ReadProperties(project.GetElement(u"properties"), content.Properties);
+}
+
+// Versions before 5 had the variables and the other values in two files. Answers whether there was anything.
+bool ReadOldFiles(const QString& fileName, TContent& content) {
+  bool isFound = false;
+  TXMLDocument variables;
+  const QString variablesFile = ChangeFileExt(fileName, u".kqv"_s);
+  if (FileExists(variablesFile) && variables.LoadFromFile(variablesFile)) {
+    ReadVariables(variables.GetElement(), content.Variables);
+    isFound = !content.Variables.empty();
+  }
+  const TTarvoIniFile values(ChangeFileExt(fileName, u".kqd"_s));
+  for (const QString& section : values.ReadSections()) {
+    TValueSections& sections = section.startsWith(u'{') ? content.Actions : content.PropertySets;
+    for (const QString& name : values.ReadSection(section)) {
+      sections.SetValue(section, name, values.ReadString(section, name, {}));
+      isFound = true;
+    }
+  }
+  return isFound;
+}
+
+// Values of variables, as texts. The format that a variable is shown in would lose some of them.
+TNameMap<QString> GetPersistentValues(TCryptoAlgorithm algorithm, const TVariableNamespace& variables) {
+  TNameMap<QString> values;
+  for (const auto& variable : variables.Variables()) {
+    if (!variable->GetIsPersistent() || !variable->CanConvertToString()) continue;
+    const QString value = FormatValue(variable->GetVariableType(), {}, variable->GetAsVariant());
+    values[variable->GetName()] =
+        variable->GetIsPassword() ? TCryptoUtils::EncryptString(algorithm, value) : value;
+  }
+  return values;
+}
+
+// Writing. Elements whose names XML does not allow are left out and reported.
+
+class TContentWriter {
+ public:
+  explicit TContentWriter(const TContent& content) : FContent(content) {}
+
+  void Write(TXMLNode project) {
+    TXMLNode watches = project.AddElement(u"watches");
+    for (const QString& watch : FContent.Watches) watches.AddElement(u"watch").SetText(watch);
+    project.AddElement(u"collapsedNodes").SetText(FContent.CollapsedNodes.GetDelimitedText());
+    WriteSections(project.AddElement(u"actions"), u"action", u"id", FContent.Actions);
+    WriteSections(project.AddElement(u"propertysets"), u"propertyset", u"name", FContent.PropertySets);
+    WriteVariables(project.AddElement(u"variables"));
+    WriteProperties(project.AddElement(u"properties"));
+  }
+  const TStringList& GetErrors() const { return FErrors; }
+
+ private:
+  template <class F>
+  void WriteValue(TXMLNode& parent, const QString& name, F setText) try {
+    TXMLNode element = parent.AddElement(name);
+    setText(element);
+  } catch (const EException& error) {
+    FErrors.push_back(error.GetMessage());
+  }
+
+  void WriteSections(TXMLNode parent, QStringView elementName, QStringView keyName,
+                     const TValueSections& sections) {
+    for (const auto& section : sections.GetSections()) {
+      TXMLNode element = parent.AddElement(elementName);
+      element.SetAttribute(keyName, section.Key);
+      for (const auto& [name, text] : section.Values)
+        WriteValue(element, name, [&](TXMLNode& value) { value.SetText(text); });
+    }
+  }
+
+  void WriteVariables(TXMLNode parent) {
+    const std::map<QString, QString> sorted(FContent.Variables.begin(), FContent.Variables.end());
+    for (const auto& [name, text] : sorted)
+      WriteValue(parent, name, [&](TXMLNode& value) { value.SetCData(EscapeForXML(text, true, false)); });
+  }
+
+  void WriteProperties(TXMLNode parent) {
+    const auto& properties = FContent.Properties;
+    parent.AddElement(u"Author").SetText(properties.Author);
+    parent.AddElement(u"Notes").SetCData(EscapeForXML(properties.Notes, false, false));
+    parent.AddElement(u"LastBuildRun").SetText(FormatDateTime(u"hh:nn:ss"_s, properties.LastBuildRun));
+    parent.AddElement(u"LastBuildStart").SetText(FormatDateTime(u"ddddd tt"_s, properties.LastBuildStart));
+    parent.AddElement(u"LastBuildState").SetText(BooleanToString(properties.LastBuildState));
+  }
+
+  const TContent& FContent;
+  TStringList FErrors;
+};
+
+}  // namespace
+
+// Values in sections.
+
+const TValueSections::TSection* TValueSections::FindSection(QStringView key) const {
+  const auto found = std::ranges::find_if(
+      FSections, [key](const TSection& section) { return SameLetters(section.Key, key); });
+  return found == FSections.end() ? nullptr : &*found;
+}
+
+QString TValueSections::GetValue(QStringView key, QStringView name) const {
+  if (const TSection* section = FindSection(key))
+    for (const TValue& value : section->Values)
+      if (SameLetters(value.Name, name)) return value.Text;
+  return {};
+}
+
+void TValueSections::SetValue(const QString& key, const QString& name, const QString& text) {
+  auto* section = const_cast<TSection*>(FindSection(key));
+  if (!section) section = &FSections.emplace_back(TSection{key, {}});
+  const auto value = std::ranges::find_if(section->Values,
+                                          [&](const TValue& other) { return SameLetters(other.Name, name); });
+  if (value == section->Values.end())
+    section->Values.push_back({name, text});
+  else if (text.isEmpty())
+    section->Values.erase(value);
+  else
+    value->Text = text;
+}
+
+void TValueSections::RemoveSection(QStringView key) {
+  std::erase_if(FSections, [key](const TSection& section) { return SameLetters(section.Key, key); });
+}
+
+// The project's information.
+
+template <class F>
+void TKQProjectInfo::Change(F change) {
+  const auto content = FContent.Lock();
+  change(*content);
+  content->IsModified = true;
+}
+
+void TKQProjectInfo::SetProjectFilename(const QString& fileName) {
+  FFileName.Set(GetSideFileName(fileName, u".orpInf"_s));
+}
+
+void TKQProjectInfo::Load(bool attemptToUpgrade) {
+  const QString fileName = GetFileName();
+  if (fileName.isEmpty()) return;
+  if (FileExists(fileName)) {
+    TXMLDocument document;
+    LoadSideFile(document, fileName, u"project");
+    const auto content = FContent.Lock();
+    ReadContent(document.GetElement(u"project"), *content);
+    content->IsModified = false;
+  } else if (attemptToUpgrade) {
+    const auto content = FContent.Lock();
+    if (ReadOldFiles(fileName, *content)) content->IsModified = true;
+  }
+}
+
+void TKQProjectInfo::Save() {
+  const QString fileName = GetFileName();
+  if (fileName.isEmpty()) return;
+  TContent content;
+  {
+    const auto current = FContent.Lock();
+    content = *current;
+    current->IsModified = false;  // what changes from here on is for the next time
+  }
+  try {
+    TXMLDocument document;
+    TContentWriter writer(content);
+    writer.Write(document.AddElement(u"project"));
+    SaveSideFile(document, fileName, u"project", writer.GetErrors());
+  } catch (...) {
+    FContent.Lock()->IsModified = true;
+    throw;
+  }
+}
+
+void TKQProjectInfo::ActionPersistValue(const QString& actionID, const QString& name, const QString& value) {
+  Change([&](TContent& content) { content.Actions.SetValue(actionID, name, value); });
+}
+
+QString TKQProjectInfo::ActionRetrieveValue(const QString& actionID, const QString& name) const {
+  return FContent.Lock()->Actions.GetValue(actionID, name);
+}
+
+void TKQProjectInfo::ActionClearPersistValues(const QString& actionID) {
+  Change([&](TContent& content) { content.Actions.RemoveSection(actionID); });
+}
+
+void TKQProjectInfo::PropertySetPersistValue(const QString& propertySet, const QString& name,
+                                             const QString& value) {
+  Change([&](TContent& content) { content.PropertySets.SetValue(propertySet, name, value); });
+}
+
+QString TKQProjectInfo::PropertySetRetrieveValue(const QString& propertySet, const QString& name) const {
+  return FContent.Lock()->PropertySets.GetValue(propertySet, name);
+}
+
+void TKQProjectInfo::PropertySetClearValues(const QString& propertySet) {
+  Change([&](TContent& content) { content.PropertySets.RemoveSection(propertySet); });
+}
+
+bool TKQProjectInfo::PropertySetSectionExists(const QString& propertySet) const {
+  return FContent.Lock()->PropertySets.FindSection(propertySet) != nullptr;
+}
+
+std::vector<QString> TKQProjectInfo::PropertySetGetNames(const QString& propertySet) const {
+  std::vector<QString> names;
+  const auto content = FContent.Lock();
+  if (const auto* section = content->PropertySets.FindSection(propertySet))
+    for (const auto& value : section->Values) names.push_back(value.Name);
+  return names;
+}
+
+void TKQProjectInfo::SavePersistentVariables(TCryptoAlgorithm algorithm,
+                                             const TVariableNamespace& variables) {
+  auto values = GetPersistentValues(algorithm, variables);
+  Change([&](TContent& content) { content.Variables = std::move(values); });
+}
+
+void TKQProjectInfo::UpdatePersistentVariables(TCryptoAlgorithm algorithm,
+                                               const TVariableNamespace& variables) {
+  const auto values = GetPersistentValues(algorithm, variables);
+  Change([&](TContent& content) {
+    for (const auto& [name, value] : values) content.Variables.insert_or_assign(name, value);
+  });
+}
+
+void TKQProjectInfo::LoadPersistentVariables(TCryptoAlgorithm algorithm,
+                                             TVariableNamespace& variables) const {
+  const auto values = FContent.Lock()->Variables;
+  for (const auto& variable : variables.Variables()) {
+    const QString* value = FindName(values, variable->GetName());
+    const bool isOwn = variable->GetVariableScope() == TVariableScope::vtProject && !variable->GetIsProxy();
+    if (!value || !isOwn || !variable->GetIsPersistent()) continue;
+    variable->SetAsVariant(variable->GetIsPassword() ? TCryptoUtils::DecryptString(algorithm, *value)
+                                                     : *value);
+  }
+}
+
+void TKQProjectInfo::SetWatches(const TStringList& watches) {
+  Change([&](TContent& content) { content.Watches = watches; });
+}
+
+void TKQProjectInfo::SetCollapsedNodes(const TStringList& actionIDs) {
+  Change([&](TContent& content) { content.CollapsedNodes = actionIDs; });
+}
+
+void TKQProjectInfo::ApplyProjectProperties(const TProperties& properties) {
+  Change([&](TContent& content) { content.Properties = properties; });
+}
+
+}  // namespace Tarvo

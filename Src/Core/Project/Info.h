@@ -1,0 +1,107 @@
+#pragma once
+
+#include <vector>
+
+#include "Project/Interfaces.h"
+#include "Utils/DateTime.h"
+#include "Utils/Guarded.h"
+#include "Utils/NameMap.h"
+#include "Utils/StringList.h"
+
+namespace Tarvo {
+
+// Texts by name, in sections of their own. Sections and names keep the order in which they came; letter case
+// does not matter.
+class TValueSections {
+ public:
+  struct TValue {
+    QString Name, Text;
+  };
+  struct TSection {
+    QString Key;
+    std::vector<TValue> Values;
+  };
+
+  void SetValue(const QString& key, const QString& name, const QString& text);
+  QString GetValue(QStringView key, QStringView name) const;  // empty when there is none
+  const TSection* FindSection(QStringView key) const;         // none when there is none
+  void RemoveSection(QStringView key);
+  const std::vector<TSection>& GetSections() const { return FSections; }
+
+ private:
+  std::vector<TSection> FSections;
+};
+
+// What a project remembers without it being part of what it does: values of actions, property sets and
+// variables, what its editor shows, and how its last run went. It is kept in a file beside the project's:
+//
+//   <project>
+//     <watches><watch>%OUTPUT%</watch></watches>
+//     <collapsedNodes>{1B...},{9F...}</collapsedNodes>
+//     <actions><action id="{...}"><LastRun>46381.5</LastRun></action></actions>
+//     <propertysets><propertyset name="Version"><Major>7</Major></propertyset></propertysets>
+//     <variables><BUILDNUMBER><![CDATA[17]]></BUILDNUMBER></variables>
+//     <properties><Author>...</Author> ... <LastBuildState>True</LastBuildState></properties>
+//   </project>
+//
+// Actions of any thread keep their values here.
+class TKQProjectInfo : public IKQProjectInfo {
+ public:
+  void SetProjectFilename(const QString& fileName);
+  QString GetFileName() const { return FFileName.Get(); }
+  bool GetModified() const { return FContent.Lock()->IsModified; }
+
+  // An old project may have its values in files that the first Save replaces.
+  void Load(bool attemptToUpgrade);
+  // A value whose name XML does not allow is left out, and the error that follows names it.
+  void Save();
+
+  void ActionPersistValue(const QString& actionID, const QString& name, const QString& value) override;
+  QString ActionRetrieveValue(const QString& actionID, const QString& name) const override;
+  void ActionClearPersistValues(const QString& actionID) override;
+
+  void PropertySetPersistValue(const QString& propertySet, const QString& name, const QString& value);
+  QString PropertySetRetrieveValue(const QString& propertySet, const QString& name) const;
+  void PropertySetClearValues(const QString& propertySet);
+  bool PropertySetSectionExists(const QString& propertySet) const;
+  std::vector<QString> PropertySetGetNames(const QString& propertySet) const;
+
+  // The values of persistent variables. Passwords are encrypted. Save forgets all other values, Update does
+  // not.
+  void SavePersistentVariables(TCryptoAlgorithm algorithm, const TVariableNamespace& variables);
+  void UpdatePersistentVariables(TCryptoAlgorithm algorithm, const TVariableNamespace& variables);
+  void LoadPersistentVariables(TCryptoAlgorithm algorithm, TVariableNamespace& variables) const;
+
+  // For editors: expressions that a debugger shows, and the actions whose children are hidden.
+  TStringList GetWatches() const { return FContent.Lock()->Watches; }
+  void SetWatches(const TStringList& watches);
+  TStringList GetCollapsedNodes() const { return FContent.Lock()->CollapsedNodes; }
+  void SetCollapsedNodes(const TStringList& actionIDs);
+
+  // For lists of projects, which then need not read them.
+  struct TProperties {
+    QString Author, Notes;
+    TDateTime LastBuildStart, LastBuildRun;  // the second one is a duration of less than a day
+    bool LastBuildState = true;
+  };
+  TProperties GetProperties() const { return FContent.Lock()->Properties; }
+  void ApplyProjectProperties(const TProperties& properties);
+
+  // All of it.
+  struct TContent {
+    TStringList Watches, CollapsedNodes;
+    TValueSections Actions, PropertySets;
+    TNameMap<QString> Variables;
+    TProperties Properties;
+    bool IsModified = false;
+  };
+
+ private:
+  template <class F>
+  void Change(F change);
+
+  TGuarded<QString> FFileName;
+  TGuarded<TContent> FContent;
+};
+
+}  // namespace Tarvo

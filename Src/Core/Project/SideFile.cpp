@@ -1,0 +1,37 @@
+#include "Project/SideFile.h"
+
+#include "Utils/Exceptions.h"
+#include "Utils/FileMutex.h"
+#include "Utils/Path.h"
+
+namespace Tarvo {
+
+namespace {
+
+constexpr int Indent = 2;
+
+}  // namespace
+
+QString GetSideFileName(const QString& projectFileName, const QString& extension) {
+  return projectFileName.isEmpty() ? QString() : ChangeFileExt(projectFileName, extension);
+}
+
+void LoadSideFile(TXMLDocument& document, const QString& fileName, QStringView kind) {
+  TFileMutex mutex;
+  mutex.Acquire(fileName);
+  if (!document.LoadFromFile(fileName))
+    throw EException(Format(u"Error loading %s information file (%s): %s", kind, fileName,
+                            document.GetParseError().Reason));
+}
+
+void SaveSideFile(const TXMLDocument& document, const QString& fileName, QStringView kind,
+                  const TStringList& omissions) try {
+  TFileMutex mutex;
+  mutex.Acquire(fileName);
+  document.SaveToFile(fileName, Indent);
+  if (!omissions.empty()) throw EException(omissions.Join(u"\r\n"));
+} catch (const EException& error) {
+  throw EException(Format(u"Error saving %s info file : %s\r\n%s", kind, fileName, error.GetMessage()));
+}
+
+}  // namespace Tarvo

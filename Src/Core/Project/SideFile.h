@@ -1,0 +1,19 @@
+// The XML files that stand beside a project file and have its name.
+#pragma once
+
+#include "Utils/StringList.h"
+#include "Utils/XML.h"
+
+namespace Tarvo {
+
+// The file of that extension; empty where the project has no file.
+QString GetSideFileName(const QString& projectFileName, const QString& extension);
+
+// Both hold the lock of the file. The kind is "project" or "project debugging", for messages.
+void LoadSideFile(TXMLDocument& document, const QString& fileName, QStringView kind);
+// Raises also when there are omissions, the reasons why something is missing in the document. The rest of it
+// is saved.
+void SaveSideFile(const TXMLDocument& document, const QString& fileName, QStringView kind,
+                  const TStringList& omissions = {});
+
+}  // namespace Tarvo
