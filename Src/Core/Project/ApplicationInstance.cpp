@@ -1,25 +1,102 @@
 #include "Project/ApplicationInstance.h"
 
-#include <QFileInfo>
+#include <algorithm>
+#include <cstdio>
 
+#include <QFileInfo>
+#include <QScopeGuard>
+
+#include "Actions/Facets.h"
+#include "Actions/Root.h"
 #include "Messaging/Channel.h"
 #include "Serialization/ProjectFormats.h"
+#include "Serialization/TRXML.h"
+#include "Utils/Constants.h"
 #include "Utils/FileMutex.h"
 #include "Utils/Path.h"
+#include "VariableLookup/ExpressionExpander.h"
 #include "Variables/GlobalNamespaceManager.h"
 
 namespace Tarvo {
 
 namespace {
 
-std::shared_ptr<TKQProject> ReadProject(const QString& fileName) {
+bool IsWithoutDefinition(const TKQAction& action) {
+  return action.GetActionTypeID().isEmpty() && dynamic_cast<const IKQCustomUserAction*>(&action);
+}
+
+void ReportWithoutDefinition(const QString& actionName, const TKQAPDefnNotFoundProc& proc) {
+  if (!proc) {
+    std::fprintf(stderr, "Definition not found for : %s\n", qUtf8Printable(actionName));
+    return;
+  }
+  bool raise = false;
+  proc(actionName, raise);
+  if (raise) throw EException(u"KQAP Definition not found for action: "_s + actionName);
+}
+
+void RemoveActionsWithoutDefinition(TKQAction& parent, const TKQAPDefnNotFoundProc& proc) {
+  const auto children = parent.GetChildActions();  // a copy, since some of them leave
+  for (const auto& child : children) {
+    RemoveActionsWithoutDefinition(*child, proc);
+    if (!IsWithoutDefinition(*child)) continue;
+    ReportWithoutDefinition(child->GetActionName(), proc);
+    parent.RemoveChildAction(*child);
+  }
+}
+
+std::shared_ptr<TKQProject> ReadProject(const QString& fileName, const TKQAPDefnNotFoundProc& proc) try {
   const auto reader = TProjectReaderFactory::CreateReader(fileName);
   TFileMutex mutex;
   mutex.Acquire(fileName);
   auto project = std::dynamic_pointer_cast<TKQProject>(reader->LoadFromFile(fileName));
+  mutex.Release();
   Assert(project != nullptr);
+  for (const auto& list : project->GetActionLists().ToList())
+    RemoveActionsWithoutDefinition(*list->GetRootAction(), proc);
+  project->SetFileName(fileName);
   project->SetModified(reader->GetIsModified());
   return project;
+} catch (const std::exception&) {
+  throw EKQProjectLoadException(CurrentExceptionMessage());
+}
+
+void LoadSideFiles(TKQProject& project, bool attemptToUpgrade) {
+  TFileMutex mutex;
+  mutex.Acquire(project.GetFileName());
+  project.GetInfo().Load(attemptToUpgrade);
+  try {
+    project.GetDebuggingInfo().Load();
+  } catch (const EException&) {
+    // A project is worth more than its breakpoints.
+  }
+}
+
+void VisitActions(const TKQProject& project, const std::function<void(TKQAction&)>& visit) {
+  for (const auto& list : project.GetActionLists().ToList()) list->VisitActions(visit);
+}
+
+// What is kept beside the project's file, but belongs to its actions.
+void ApplySideFiles(TKQProject& project) {
+  TStringList collapsedNodes = project.GetInfo().GetCollapsedNodes();
+  collapsedNodes.Sort();
+  VisitActions(project, [&](TKQAction& action) {
+    qsizetype index = 0;
+    action.SetNodeCollapsed(collapsedNodes.Find(action.GetObjectID(), index));
+    action.AssignBreakPoint(FindBreakPoint(project.GetDebuggingInfo().GetBreakpoints(), action));
+    action.LoadDynamicProperties();
+  });
+}
+
+void CollectForSideFiles(TKQProject& project) {
+  TStringList collapsedNodes;
+  TActionBreakPointList breakPoints;
+  VisitActions(project, [&](const TKQAction& action) {
+    if (action.GetNodeCollapsed()) collapsedNodes.push_back(action.GetObjectID());
+    if (const auto& breakPoint = action.GetBreakPoint()) breakPoints.push_back(breakPoint);
+  });
+  project.GetInfo().SetCollapsedNodes(collapsedNodes);
+  project.GetDebuggingInfo().SetBreakpoints(std::move(breakPoints));
 }
 
 }  // namespace
@@ -28,35 +105,41 @@ std::shared_ptr<TKQApplication> NewApplicationInstance() { return std::make_shar
 
 TKQApplication::~TKQApplication() { CloseProject(); }
 
-void TKQApplication::SetModified(bool modified) {
-  if (FProject) FProject->SetModified(modified);
+TProjectFileVersion TKQApplication::GetProjectFileVersion() const {
+  const QString extension = ExtractFileExt(FFileName);
+  const bool isOld = std::ranges::any_of(cOldProjectFileExtensionsSet,
+                                         [&extension](QStringView old) { return SameAscii(extension, old); });
+  return isOld ? GetProjectVersion(extension).Version : CurrentProjectFileVersion;
 }
 
-std::shared_ptr<TVariableNamespace> TKQApplication::GetVariableNameSpace() const {
-  return FProject ? FProject->GetVariables() : FApplicationVariables;
+void TKQApplication::SetModified(bool modified) {
+  if (FProject) FProject->SetModified(modified);
 }
 
 // Opening and closing.
 
 void TKQApplication::LoadProject(const QString& fileName,
                                  const std::shared_ptr<IKQApplicationInstance>& parent, bool hookNamespace) {
-  if (!QFileInfo::exists(ToHostPath(fileName)))
-    throw EException(u"File : "_s + fileName + u" - does not exist!"_s);
-  try {
-    FProject = ReadProject(fileName);
-    FProject->SetFileName(fileName);
-    FFileName = fileName;
-    SetParentApplication(parent, hookNamespace);
-  } catch (const std::exception&) {
-    throw EKQProjectLoadException(CurrentExceptionMessage());
-  }
+  const QFileInfo file(ToHostPath(fileName));
+  if (!file.exists()) throw EException(u"File : "_s + fileName + u" - does not exist!"_s);
+  const auto project = ReadProject(fileName, FDefinitionNotFound);
+  const bool isOld = project->GetModified();  // by being read
+  LoadSideFiles(*project, isOld);
+  ApplySideFiles(*project);
+
+  FProject = project;
+  FFileName = fileName;
+  FProjectIsReadOnly = !file.isWritable();
+  SetParentApplication(parent, hookNamespace);
 }
 
 void TKQApplication::NewProject() {
   FProject = New<TKQProject>();
-  FFileName.clear();
-  SetParentApplication(nullptr, false);
   FProject->SetModified(false);
+  FFileName.clear();
+  FProjectIsReadOnly = false;
+  FWatchList.clear();
+  SetParentApplication(nullptr, false);
 }
 
 void TKQApplication::CloseProject() {
@@ -67,7 +150,80 @@ void TKQApplication::CloseProject() {
   FEnvironmentVariables = nullptr;
 }
 
-// Channels and variables.
+// Saving.
+
+bool TKQApplication::SaveProject(const QString& fileName, bool attachToNewProject) {
+  if (FIsSaving) return false;
+  FIsSaving = true;
+  const auto saved = qScopeGuard([this] { FIsSaving = false; });
+
+  TProjectWriterFactory::CreateWriter(fileName)->WriteToFile(*FProject, fileName, GetDefaultFileEncoding());
+  if (attachToNewProject || SamePath(fileName, FFileName)) {
+    FFileName = fileName;
+    FProjectIsReadOnly = false;
+    FProject->SetFileName(fileName);
+    FProject->SetModified(false);
+    SetProjectApplicationVars();
+  }
+  FProject->GetInfo().SavePersistentVariables(FProject->GetCryptoAlgorithm(), *FProject->GetVariables());
+  CollectForSideFiles(*FProject);
+  try {
+    SaveProjectInfo();
+  } catch (...) {
+    SaveProjectDebuggingInfo();
+    throw;
+  }
+  SaveProjectDebuggingInfo();
+  return true;
+}
+
+void TKQApplication::LoadProjectInfo() {
+  if (GetProjectLoaded()) LoadSideFiles(*FProject, false);
+}
+
+void TKQApplication::SaveProjectInfo() {
+  if (!GetProjectLoaded()) return;
+  TKQProjectInfo& info = FProject->GetInfo();
+  auto properties = info.GetProperties();
+  properties.Author = FProject->GetProjectAuthor();
+  properties.Notes = FProject->GetProjectNotes();
+  info.ApplyProjectProperties(properties);
+  try {
+    info.Save();
+  } catch (const EException& error) {
+    throw EException(Format(u"Unable to save project information: %s : %s", FFileName, error.GetMessage()));
+  }
+}
+
+void TKQApplication::SaveProjectDebuggingInfo() {
+  try {
+    FProject->GetDebuggingInfo().Save();
+  } catch (const EException& error) {
+    throw EException(
+        Format(u"Unable to save project debugging information: %s : %s", FFileName, error.GetMessage()));
+  }
+}
+
+void TKQApplication::LoadWatchList() {
+  if (FProject) FWatchList = FProject->GetInfo().GetWatches();
+}
+
+void TKQApplication::SaveWatchList() {
+  if (FProject) FProject->GetInfo().SetWatches(FWatchList);
+}
+
+TXMLDocument TKQApplication::ExportProjectAsXML(bool includeEnvironmentVariables,
+                                                bool includeSystemVariables) {
+  TTRXMLWriter writer;
+  const auto renamed = qScopeGuard([this, name = FProject->GetName()] { FProject->SetName(name); });
+  FProject->SetName(ExtractFileName(FFileName));
+  writer.WriteObject(*FProject);
+  if (includeEnvironmentVariables) writer.WriteObject(*FEnvironmentVariables);
+  if (includeSystemVariables) writer.WriteObject(*FApplicationVariables);
+  return writer.TakeXMLDocument();
+}
+
+// Channels and namespaces.
 
 void TKQApplication::SetParentApplication(const std::shared_ptr<IKQApplicationInstance>& parent,
                                           bool hookNamespace) {
@@ -108,24 +264,59 @@ void TKQApplication::SetupVariableNameSpaces(const std::shared_ptr<TVariableName
   FApplicationVariables = global->GetSystemVariableNamespace()->ThreadSafeClone();
   FApplicationVariables->SetParentNamespace(FEnvironmentVariables);
   FApplicationVariables->SetMessageChannel(FVariableMessageChannel);
-  if (!FProject) return;
-  FProject->GetVariables()->SetParentNamespace(FApplicationVariables);
+  if (FProject) FProject->GetVariables()->SetParentNamespace(FApplicationVariables);
   SetProjectApplicationVars();
+}
+
+// Variables.
+
+std::shared_ptr<TVariableNamespace> TKQApplication::GetVariableNameSpace() const {
+  return FProject ? FProject->GetVariables() : FApplicationVariables;
+}
+
+void TKQApplication::SetApplicationVariable(const QString& name, const QString& value) {
+  if (const auto variable = FApplicationVariables->ResolveVariable(name)) variable->SetDefaultValue(value);
+  FApplicationVariables->SetVariableValue(name, value);
 }
 
 void TKQApplication::SetProjectApplicationVars() {
   const QString folder = ExcludeTrailingPathDelimiter(ExtractFilePath(FFileName));
   const QString name = ExtractFileName(FFileName), extension = ExtractFileExt(FFileName);
-  const QString baseName = name.chopped(extension.size());
-  const std::pair<QStringView, const QString&> values[] = {
-      {u"PROJECTDIR", folder},      {u"ORPROJECT", FFileName},    {u"PROJECTFILENAME", name},
-      {u"PROJECTFILE", baseName},   {u"PROJECTEXT", extension},   {u"ORPROJECTDIR", folder},
-      {u"ORPROJECTFILENAME", name}, {u"ORPROJECTFILE", baseName}, {u"ORPROJECTEXT", extension}};
-  for (const auto& [variableName, value] : values) {
-    if (const auto variable = FApplicationVariables->ResolveVariable(variableName))
-      variable->SetDefaultValue(value);
-    FApplicationVariables->SetVariableValue(variableName, value);
+  SetApplicationVariable(u"ORPROJECT"_s, FFileName);
+  for (const QString& prefix : {u"PROJECT"_s, u"ORPROJECT"_s}) {
+    SetApplicationVariable(prefix + u"DIR"_s, folder);
+    SetApplicationVariable(prefix + u"FILENAME"_s, name);
+    SetApplicationVariable(prefix + u"FILE"_s, name.chopped(extension.size()));
+    SetApplicationVariable(prefix + u"EXT"_s, extension);
   }
+}
+
+void TKQApplication::ReloadSystemVariables() {
+  TCoreGlobalVariableNamespaceManager::Service()->ReloadSystemVariables(*FApplicationVariables);
+  SetProjectApplicationVars();
+}
+
+void TKQApplication::ResetVariables() {
+  GetVariableNameSpace()->ResetVariables({.RaiseExceptions = false});
+  if (!FProject) return;
+  FProject->GetInfo().LoadPersistentVariables(FProject->GetCryptoAlgorithm(), *FProject->GetVariables());
+  FProject->ResetLocalVariables();
+}
+
+void TKQApplication::ResetNonProxyVariables() {
+  GetVariableNameSpace()->ResetNonProxyVariables({.ExcludedScopes = {TVariableScope::vtEnvironment}});
+  if (!FProject) return;
+  FProject->GetInfo().LoadPersistentVariables(FProject->GetCryptoAlgorithm(), *FProject->GetVariables());
+}
+
+QString TKQApplication::ExpandExpression(const QString& value, bool raiseExceptions) const {
+  return TExpressionExpander::ExpandExpression(FProject.get(), GetVariableNameSpace().get(), value,
+                                               raiseExceptions);
+}
+
+QString TKQApplication::ExpandExpressionDefault(const QString& value, bool raiseExceptions) const {
+  return TExpressionExpander::ExpandExpressionDefault(FProject.get(), GetVariableNameSpace().get(), value,
+                                                      raiseExceptions);
 }
 
 }  // namespace Tarvo

@@ -1,8 +1,10 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 
 #include "Project/Project.h"
+#include "Utils/XML.h"
 
 namespace Tarvo {
 
@@ -12,7 +14,12 @@ class EKQProjectLoadException : public EException {
   using EException::EException;
 };
 
-// The open project of a host, or one that an action includes: what loads it, and what its runs need.
+// Tells the host of an action whose type no action package defines. It is removed, unless the host wants the
+// project not to open.
+using TKQAPDefnNotFoundProc = std::function<void(const QString& actionName, bool& raiseException)>;
+
+// The open project of a host, or one that an action includes: what loads and saves it, and what its runs
+// need.
 //
 //   const auto instance = NewApplicationInstance();
 //   instance->LoadProject(fileName);
@@ -23,29 +30,57 @@ class TKQApplication : public IKQApplicationInstance {
  public:
   ~TKQApplication() override;
 
-  // The project of a parent is one that it includes. With hookNamespace, both have the same environment.
+  // The project of a parent is one that it includes; with hookNamespace, both have the same environment. When
+  // this raises, what was open stays open.
   void LoadProject(const QString& fileName, const std::shared_ptr<IKQApplicationInstance>& parent = {},
                    bool hookNamespace = false);
+  void SetKQAPDefnNotFoundProc(TKQAPDefnNotFoundProc proc) { FDefinitionNotFound = std::move(proc); }
   void NewProject();
   void CloseProject();
+  // Under another name, this saves a copy, unless the project is to belong to the new file from now on. False
+  // while it is being saved already.
+  bool SaveProject(const QString& fileName, bool attachToNewProject);
   // None makes the project stand alone.
   void SetParentApplication(const std::shared_ptr<IKQApplicationInstance>& parent, bool hookNamespace);
 
   std::shared_ptr<IKQProject> GetProject() const override { return FProject; }
   std::shared_ptr<IKQApplicationInstance> GetParent() const override { return FParent.lock(); }
+  bool GetProjectLoaded() const { return FProject && !FFileName.isEmpty(); }
   QString GetProjectFileName() const override { return FFileName; }
+  TProjectFileVersion GetProjectFileVersion() const;  // of files with that extension
+  bool GetProjectIsReadOnly() const { return FProjectIsReadOnly; }
   bool GetModified() const override { return FProject && FProject->GetModified(); }
   void SetModified(bool modified) override;
   bool GetIsInteractive() const override { return FIsInteractive; }
   void SetIsInteractive(bool isInteractive) { FIsInteractive = isInteractive; }
+  QString GetEntryActionListID() const override { return FEntryActionListID.Get(); }
+  void SetEntryActionListID(const QString& id) override { FEntryActionListID.Set(id); }
 
-  std::shared_ptr<TVariableNamespace> GetVariableNameSpace() const override;
   std::shared_ptr<IMessageChannel> GetActionMessageChannel() const override { return FActionMessageChannel; }
   std::shared_ptr<IMessageChannel> GetVariableMessageChannel() const override {
     return FVariableMessageChannel;
   }
-  QString GetEntryActionListID() const override { return FEntryActionListID.Get(); }
-  void SetEntryActionListID(const QString& id) override { FEntryActionListID.Set(id); }
+
+  std::shared_ptr<TVariableNamespace> GetVariableNameSpace() const override;
+  // A predefined variable, for the run and in default values.
+  void SetApplicationVariable(const QString& name, const QString& value);
+  void ReloadSystemVariables();  // plug-ins may have added some
+  void ResetVariables();
+  void ResetNonProxyVariables();  // before a run; raises when a default value cannot be expanded
+  QString ExpandExpression(const QString& value, bool raiseExceptions) const;
+  QString ExpandExpressionDefault(const QString& value, bool raiseExceptions) const;
+
+  // What the files beside the project's keep. The expressions that the debugger shows are the instance's own
+  // until they are saved.
+  void LoadProjectInfo();
+  void SaveProjectInfo();
+  const TStringList& GetWatchList() const { return FWatchList; }
+  void SetWatchList(const TStringList& expressions) { FWatchList = expressions; }
+  void LoadWatchList();
+  void SaveWatchList();
+
+  // For other programs, in the older dialect of project files.
+  TXMLDocument ExportProjectAsXML(bool includeEnvironmentVariables, bool includeSystemVariables);
 
  private:
   void MakeStandAlone();
@@ -53,12 +88,16 @@ class TKQApplication : public IKQApplicationInstance {
   void SetupVariableNameSpaces(const std::shared_ptr<TVariableNamespace>& parentNamespace);
   void SetProjectApplicationVars();
 
+  void SaveProjectDebuggingInfo();
+
   std::shared_ptr<TKQProject> FProject;
   QString FFileName;
   std::weak_ptr<IKQApplicationInstance> FParent;
   std::shared_ptr<IMessageChannel> FActionMessageChannel, FVariableMessageChannel;
-  bool FOwnsChannels = false;
   std::shared_ptr<TVariableNamespace> FEnvironmentVariables, FApplicationVariables;
+  TStringList FWatchList;
+  TKQAPDefnNotFoundProc FDefinitionNotFound;
+  bool FOwnsChannels = false, FProjectIsReadOnly = false, FIsSaving = false;
   std::atomic<bool> FIsInteractive = false;
   TGuarded<QString> FEntryActionListID;
 };

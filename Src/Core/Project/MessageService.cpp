@@ -1,28 +1,35 @@
 #include "Project/MessageService.h"
 
-#include <algorithm>
-
 namespace Tarvo {
+
+namespace {
+
+// Without a reference to the target, which could become the last one.
+bool IsSame(const std::weak_ptr<IMessageTarget>& left, const std::shared_ptr<IMessageTarget>& right) {
+  return !left.owner_before(right) && !right.owner_before(left);
+}
+
+}  // namespace
 
 bool TProjectMessageService::SubScribe(const std::shared_ptr<IMessageTarget>& subscriber, quint32 mask) {
   const auto subscribers = FSubscribers.Lock();
   std::erase_if(*subscribers, [](const TSubscriber& other) { return other.Target.expired(); });
-  if (std::ranges::any_of(*subscribers,
-                          [&](const TSubscriber& other) { return other.Target.lock() == subscriber; }))
-    return false;
+  for (const TSubscriber& other : *subscribers)
+    if (IsSame(other.Target, subscriber)) return false;
   subscribers->push_back({subscriber, mask});
   return true;
 }
 
-void TProjectMessageService::UnSubScribe(const IMessageTarget& subscriber) {
+void TProjectMessageService::UnSubScribe(const std::shared_ptr<IMessageTarget>& subscriber) {
   std::erase_if(*FSubscribers.Lock(),
-                [&](const TSubscriber& other) { return other.Target.lock().get() == &subscriber; });
+                [&](const TSubscriber& other) { return IsSame(other.Target, subscriber); });
 }
 
 void TProjectMessageService::SendProjectMessage(const TCoreMessage& message) const {
   for (const auto& [subscriber, mask] : FSubscribers.Get()) {
     const auto target = subscriber.lock();
-    if (target && (message.MsgID & mask) == mask) target->HandleMessage(message);
+    const bool isWanted = mask == 0 || (message.MsgID & mask) == message.MsgID;
+    if (target && isWanted) target->HandleMessage(message);
   }
 }
 

@@ -33,9 +33,10 @@ struct TProjectCompletedMessage : TCoreMessageOf<1282> {
 // Hands each message to its subscribers on the thread that sends it.
 class TProjectMessageService {
  public:
-  // With the ID of a message as mask, only this message comes. False when it is subscribed already.
+  // With the ID of a message as mask, only that kind comes. False when it is subscribed already, whatever the
+  // mask.
   bool SubScribe(const std::shared_ptr<IMessageTarget>& subscriber, quint32 mask = 0);
-  void UnSubScribe(const IMessageTarget& subscriber);
+  void UnSubScribe(const std::shared_ptr<IMessageTarget>& subscriber);
   void SendProjectMessage(const TCoreMessage& message) const;
 
  private:

@@ -1,11 +1,43 @@
 #include "Project/Project.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "Actions/Root.h"
 #include "Utils/ClassTable.h"
 
 namespace Tarvo {
+
+namespace {
+
+using TIDs = std::unordered_set<QString>;
+
+// The lists with a new ID are copies of others. Where they refer to each other, they go on to do so; all
+// other lists go on to refer to the originals.
+void RenameActionLists(const TTarget& list, const TNameMap<QString>& newIDs) {
+  for (const auto& dependency : list.GetDependencies()->GetItems())
+    if (const QString* id = FindName(newIDs, dependency->GetTargetID())) dependency->SetTargetID(*id);
+  list.VisitActions([&newIDs](TKQAction& action) {
+    const TPropertyInfo* property = action.GetClass().FindProperty(u"ActionListID");
+    const QString* id = property ? FindName(newIDs, property->GetText(action)) : nullptr;
+    if (id) property->SetText(action, *id);
+  });
+}
+
+void ValidateObjectIDs(TSerializableObject& parent, TIDs& seen, TStringList& messages) {
+  parent.GetChildren([&](TSerializableObject& child) {
+    const QString oldID = child.GetObjectID();
+    if (seen.contains(oldID)) {
+      child.ResetID();
+      messages.push_back(Format(u"Duplicate action id [%s] found. Updated to [%s] so that it is unique.",
+                                oldID, child.GetObjectID()));
+    }
+    seen.insert(child.GetObjectID());
+    ValidateObjectIDs(child, seen, messages);
+  });
+}
+
+}  // namespace
 
 void TKQProjectGlobalScript::Describe(TClass<TKQProjectGlobalScript, TSerializableObject>& c) {
   c.StoredAs("project.globalscript");
@@ -55,6 +87,16 @@ void TKQProject::AddChildObject(const std::shared_ptr<TSerializableObject>& chil
   } else {
     FVariables->AddChildObject(child);
   }
+}
+
+void TKQProject::SetFileName(const QString& fileName) {
+  FFileName = fileName;
+  FInfo->SetProjectFilename(fileName);
+  FDebuggingInfo.SetProjectFilename(fileName);
+}
+
+bool TKQProject::GetModified() const {
+  return FModified || FInfo->GetModified() || FDebuggingInfo.GetModified();
 }
 
 void TKQProject::SetProjectID(const QString& id) {
@@ -114,6 +156,48 @@ void TKQProject::AddRuntimeDefinedVariable(const TVariableDefinition& definition
   TVariableDefinition grouped = definition;
   grouped.GroupName = u"Runtime Defined"_s;
   FRuntimeDefinedVariables->AddVariable(grouped);
+}
+
+// Checks.
+
+TStringList TKQProject::ValidateProjectIDs() {
+  TStringList messages;
+  TNameMap<QString> newIDs;  // of each list, by the ID that it had
+  std::unordered_set<QString, TNameHash, TNameEqual> listIDs;
+  std::vector<std::shared_ptr<TTarget>> renamed;
+  for (const auto& list : FActionLists->ToList()) {
+    const QString oldID = list->GetTargetID();
+    if (listIDs.insert(oldID).second) continue;
+    list->GenerateNewID();
+    listIDs.insert(list->GetTargetID());
+    newIDs[oldID] = list->GetTargetID();
+    renamed.push_back(list);
+    messages.push_back(Format(u"Duplicate target id [%s] found. Updated to [%s] so that it is unique.", oldID,
+                              list->GetTargetID()));
+  }
+  for (const auto& list : renamed) RenameActionLists(*list, newIDs);
+
+  TIDs objectIDs = {GetObjectID()};
+  ValidateObjectIDs(*this, objectIDs, messages);
+  return messages;
+}
+
+TKQActionValidateErrorList TKQProject::ValidateProject(
+    const std::shared_ptr<IKQApplicationInstance>& instance) {
+  TKQActionValidateErrorList errors;
+  for (const auto& list : FActionLists->ToList()) {
+    errors.SetActionList(list->GetTargetID(), list->GetListName());
+    list->ValidateActionList(instance, errors);
+  }
+  return errors;
+}
+
+TKQActionValidateErrorList TKQProject::ValidateSelectedActions(
+    const std::shared_ptr<IKQApplicationInstance>& instance,
+    const std::vector<std::shared_ptr<TKQAction>>& actions, bool includeChildActions) {
+  TKQActionValidateErrorList errors;
+  for (const auto& action : actions) action->InternalValidate(instance, errors, includeChildActions);
+  return errors;
 }
 
 void TKQProject::ResetBuildStatus() {

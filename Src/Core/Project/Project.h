@@ -4,12 +4,13 @@
 #include <memory>
 #include <vector>
 
+#include "Actions/ValidationErrors.h"
+#include "Project/DebuggingInfo.h"
+#include "Project/Info.h"
 #include "Project/Target.h"
 #include "Utils/Crypto.h"
 
 namespace Tarvo {
-
-class TKQActionValidateErrorList;
 
 // What all scripts of one language have in common in a project: their functions and variables.
 class TKQProjectGlobalScript : public TSerializableObject {
@@ -25,7 +26,8 @@ class TKQProjectGlobalScript : public TSerializableObject {
   QString FScript, FScriptLanguage;
 };
 
-// A project: action lists, variables and global scripts. A new one has an empty action list, "Default".
+// A project: action lists, variables, global scripts, and what is kept beside its file. A new one has an
+// empty action list, "Default".
 class TKQProject : public IKQProject {
  public:
   static void Describe(TClass<TKQProject, IKQProject>& c);
@@ -38,14 +40,14 @@ class TKQProject : public IKQProject {
   QString GetName() const override { return FName; }
   void SetName(const QString& name) { FName = name; }
   QString GetFileName() const override { return FFileName; }
-  void SetFileName(const QString& fileName) { FFileName = fileName; }
+  void SetFileName(const QString& fileName);  // that of the files beside it follows
   QString GetProjectID() const override { return FProjectID; }
   void SetProjectID(const QString& id);  // an empty one changes nothing
   const QString& GetProjectAuthor() const { return FProjectAuthor; }
   void SetProjectAuthor(const QString& author) { FProjectAuthor = author; }
   const QString& GetProjectNotes() const { return FProjectNotes; }
   void SetProjectNotes(const QString& notes) { FProjectNotes = notes; }
-  bool GetModified() const { return FModified; }
+  bool GetModified() const;  // it, or what is kept beside it
   void SetModified(bool modified) { FModified = modified; }
 
   QString GetEditPassword() const override;  // raises when it cannot be decrypted
@@ -66,11 +68,23 @@ class TKQProject : public IKQProject {
   // Made when there is none. Letter case does not matter.
   std::shared_ptr<TKQProjectGlobalScript> GetProjectGlobalScript(const QString& language);
 
+  std::shared_ptr<IKQProjectInfo> GetProjectInfo() const override { return FInfo; }
+  TKQProjectInfo& GetInfo() const { return *FInfo; }  // the same, with all that it keeps
+  TProjectDebuggingInfo& GetDebuggingInfo() { return FDebuggingInfo; }
+
   // Variables that actions define while another project includes this one.
   bool GetIsIncluded() const { return FIsIncluded; }
   void SetIsIncluded(bool isIncluded) { FIsIncluded = isIncluded; }
   TVariableNamespace& GetRuntimeDefinedVariables() const { return *FRuntimeDefinedVariables; }
   void AddRuntimeDefinedVariable(const TVariableDefinition& definition);  // raises when it is not included
+
+  // Gives a new ID to each action list and object whose ID another one before it has. Answers what it did.
+  TStringList ValidateProjectIDs();
+  // Every action says what keeps it from running.
+  TKQActionValidateErrorList ValidateProject(const std::shared_ptr<IKQApplicationInstance>& instance);
+  static TKQActionValidateErrorList ValidateSelectedActions(
+      const std::shared_ptr<IKQApplicationInstance>& instance,
+      const std::vector<std::shared_ptr<TKQAction>>& actions, bool includeChildActions);
 
   void ResetBuildStatus();  // before a run
   void ResetLocalVariables();
@@ -86,6 +100,8 @@ class TKQProject : public IKQProject {
   const std::shared_ptr<TVariableNamespace> FVariables = New<TVariableNamespace>();
   const std::shared_ptr<TVariableNamespace> FRuntimeDefinedVariables = New<TVariableNamespace>();
   TGuarded<std::vector<std::shared_ptr<TKQProjectGlobalScript>>> FGlobalScripts;
+  const std::shared_ptr<TKQProjectInfo> FInfo = std::make_shared<TKQProjectInfo>();
+  TProjectDebuggingInfo FDebuggingInfo;
   std::atomic<bool> FModified = true, FIsIncluded = false;
 };
 
