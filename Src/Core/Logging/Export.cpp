@@ -1,0 +1,367 @@
+#include "Logging/Export.h"
+
+#include <array>
+
+#include <QFile>
+
+#include "Logging/Queries.h"
+#include "Logging/Schema.h"
+#include "Utils/BufferedTextFileBuilder.h"
+#include "Utils/Exceptions.h"
+#include "Utils/Files.h"
+#include "Utils/Host.h"
+#include "Utils/Path.h"
+#include "Utils/Strings.h"
+#include "Utils/System.h"
+#include "Utils/Text.h"
+#include "Utils/XMLText.h"
+
+namespace Tarvo {
+
+namespace {
+
+using enum TKQLogExportOption;
+
+constexpr qsizetype BufferSize = 131072;
+
+struct TRow {
+  qint64 LogID;
+  bool IsAction;
+  QString ActionID, OriginalActionID, Instance, ItemName, ActionName, ActionType;
+  TDateTime StartTime, EndTime;
+  TKQActionStatus Status;
+  bool Result, IsHidden, HasChildErrors;
+
+  bool HasFailed() const {
+    return Status == TKQActionStatus::bsError || Status == TKQActionStatus::bsErrorIgnored;
+  }
+};
+
+struct TMessage {
+  QString Text;
+  TStatusTag Tag;
+  TGroupMarker Marker;
+};
+
+QString StatusText(TKQActionStatus status) {
+  switch (status) {
+    case TKQActionStatus::bsRunning:
+      return u"Running"_s;
+    case TKQActionStatus::bsSkipped:
+    case TKQActionStatus::bsCompletedSkipped:
+      return u"Skipped"_s;
+    case TKQActionStatus::bsError:
+      return u"Error"_s;
+    case TKQActionStatus::bsErrorIgnored:
+      return u"Error Ignored"_s;
+    default:
+      return u"Completed"_s;
+  }
+}
+
+QString TagText(TStatusTag tag) {
+  const QString name = EnumName(tag);
+  return name.isEmpty() ? u"Unknown"_s : name;
+}
+
+QString Stamp(TDateTime moment) { return FormatDateTime(u"yyyymmddhhnnss"_s, moment); }
+QString Flag(bool value) { return value ? u"1"_s : u"0"_s; }
+TDateTime Span(TDateTime start, TDateTime end) { return {end.Days - start.Days}; }
+
+// Only the part below a day.
+std::array<int, 3> HoursMinutesSeconds(TDateTime span) {
+  const QTime time = span.ToQt().time();
+  return {time.hour(), time.minute(), time.second()};
+}
+
+// The walk over the log, which both formats share.
+class TLogWriter {
+ public:
+  TLogWriter(Platform::TDatabase& database, const TKQLogExport& what, const TKQBuildHistoryItem& run,
+             const QString& fileName)
+      : FFile(fileName, QIODevice::WriteOnly, BufferSize, false, TTextEncoding::Utf8),
+        FWhat(what),
+        FRun(run),
+        FEndTime(run.EndTime.Days == 0 ? FNow : run.EndTime),
+        FDatabase(database) {}
+  virtual ~TLogWriter() = default;
+
+  void Write() {
+    const bool hasRoot = FWhat.Options.Contains(eoIncludeXMLRoot);
+    if (hasRoot) BeginDocument();
+    if (!FWhat.TargetID.isEmpty())
+      WriteActionList();
+    else if (!FWhat.ActionID.isEmpty())
+      WriteAction();
+    else
+      WriteLevel(ReadChildren(FRun.LogID), 0);
+    if (hasRoot) EndDocument();
+    FFile.Close();
+  }
+
+ protected:
+  virtual void BeginDocument() = 0;
+  virtual void EndDocument() = 0;
+  virtual Platform::TDatabaseRows QueryActionList(const QString& buildID, const QString& id) = 0;
+  virtual void BeginRow(const TRow& row, int level) = 0;
+  virtual void EndRow(const TRow& row, int level) = 0;
+  virtual void WriteMessages(const std::vector<TMessage>& messages, int level) = 0;
+
+  Platform::TDatabase& GetDatabase() { return FDatabase; }
+
+ private:
+  const TDateTime FNow = TDateTime::Now();  // the end of what has none
+
+ protected:
+  TBufferedTextFileBuilder FFile;
+  const TKQLogExport& FWhat;
+  const TKQBuildHistoryItem& FRun;
+  const TDateTime FEndTime;
+
+ private:
+  std::vector<TRow> ReadChildren(qint64 logID) const {
+    return ReadRows(FDatabase.Query("SELECT * FROM KQLog WHERE ParentID = ? ORDER BY LogID", {logID}));
+  }
+
+  void WriteActionList() {
+    std::vector<qint64> parents;
+    for (auto rows = QueryActionList(FRun.BuildID, FWhat.TargetID); rows.Next();)
+      parents.push_back(rows.GetNumber(0));
+    for (const qint64 parent : parents) WriteLevel(ReadChildren(parent), 0);
+  }
+
+  void WriteAction() {
+    WriteLevel(ReadRows(FDatabase.Query(
+                   "SELECT * FROM KQLog WHERE BuildID = ? AND ActionID = ? AND LogType = 3 ORDER BY LogID",
+                   {FRun.BuildID, FWhat.ActionID})),
+               0);
+  }
+
+  void WriteLevel(const std::vector<TRow>& rows, int level) {
+    for (const TRow& row : rows) {
+      if (!row.IsAction && !FWhat.Recurse) continue;
+      const bool isShown = IsShown(row);
+      if (!isShown && !FWhat.Options.Contains(eoErrorActionsOnly)) continue;
+      if (isShown) BeginRow(row, level);
+      if (isShown && row.IsAction && FWhat.Options.Contains(eoIncludeActionOutput))
+        WriteMessages(ReadMessages(row.LogID), level);
+      if (FWhat.Recurse) WriteLevel(ReadChildren(row.LogID), level + 2);
+      if (isShown) EndRow(row, level);
+    }
+  }
+
+  bool IsShown(const TRow& row) const {
+    if (!row.IsAction || row.HasFailed()) return true;
+    if (FWhat.Options.Contains(eoErrorActionsOnly)) return false;
+    return FWhat.Options.Contains(eoIncludeHiddedActions) || !row.IsHidden || row.HasChildErrors;
+  }
+
+  TRow ReadRow(const Platform::TDatabaseRows& rows) const {
+    return {.LogID = rows.GetNumber(0),
+            .IsAction = TLogRowType(rows.GetNumber(6)) == TLogRowType::Action,
+            .ActionID = rows.GetText(3),
+            .OriginalActionID = rows.GetText(4),
+            .Instance = rows.GetText(5),
+            .ItemName = rows.GetText(10),
+            .ActionName = rows.GetText(11),
+            .ActionType = rows.GetText(12),
+            .StartTime = {rows.GetReal(7)},
+            .EndTime = rows.IsNull(8) ? FNow : TDateTime{rows.GetReal(8)},
+            .Status = TKQActionStatus(rows.GetNumber(13)),
+            .Result = rows.GetNumber(9) != 0,
+            .IsHidden = rows.GetNumber(14) != 0,
+            .HasChildErrors = rows.GetNumber(15) != 0};
+  }
+
+  std::vector<TRow> ReadRows(Platform::TDatabaseRows rows) const {
+    std::vector<TRow> result;
+    while (rows.Next()) result.push_back(ReadRow(rows));
+    return result;
+  }
+
+  std::vector<TMessage> ReadMessages(qint64 logID) {
+    std::vector<TMessage> messages;
+    for (auto rows = FDatabase.Query(
+             "SELECT Message, Tag, GroupMarker FROM KQMessages WHERE ParentID = ? ORDER BY MessageID",
+             {logID});
+         rows.Next();)
+      messages.push_back({rows.GetText(0), TStatusTag(rows.GetNumber(1)), TGroupMarker(rows.GetNumber(2))});
+    return messages;
+  }
+
+  Platform::TDatabase& FDatabase;
+};
+
+// The name of a group stands behind "@STARTGROUP@", the digit of its type and "@".
+QString GroupName(const TMessage& message) { return message.Text.sliced(14); }
+
+class TXMLLogWriter : public TLogWriter {
+ public:
+  using TLogWriter::TLogWriter;
+
+ protected:
+  void BeginDocument() override {
+    FFile.AppendLine(uR"(<?xml version = "1.0" encoding="UTF-8"?>)"_s);
+    const auto [hours, minutes, seconds] = HoursMinutesSeconds(Span(FRun.StartTime, FEndTime));
+    const QString title = FWhat.LogTitle.isEmpty() ? FRun.BuildTitle : FWhat.LogTitle;
+    QString root = u"<kq6log "_s;
+    Add(root, u"computerName", TSystemUtils::GetComputerName());
+    Add(root, u"ipAddress", TSystemUtils::GetIPAddress());
+    Add(root, u"datetime", Day(FRun.StartTime));
+    Add(root, u"starttime", Stamp(FRun.StartTime));
+    Add(root, u"endtime", Stamp(FEndTime));
+    Add(root, u"runtime", Stamp(Span(FRun.StartTime, FEndTime)));
+    Add(root, u"elapsedtime", QString::asprintf("%02dh%02dm%02ds", hours, minutes, seconds));
+    Add(root, u"result", Flag(FRun.Result));
+    Add(root, u"filename", EscapeForXML(FWhat.ProjectFileName, true, false));
+    Add(root, u"projectname", EscapeForXML(title, true, false));
+    FFile.AppendLine(root.chopped(1) + u'>');
+  }
+  void EndDocument() override { FFile.AppendLine(u"</kq6log>"); }
+
+  // The list itself is written, with all that stands beside it.
+  Platform::TDatabaseRows QueryActionList(const QString& buildID, const QString& id) override {
+    return GetDatabase().Query(
+        "SELECT ParentID FROM KQLog WHERE BuildID = ? AND ActionID = ? AND LogType = 2 ORDER BY LogID",
+        {buildID, id});
+  }
+
+  void BeginRow(const TRow& row, int level) override {
+    const TKQLogExportOptions& options = FWhat.Options;
+    const bool isAction = row.IsAction;
+    const auto isIncluded = [&](TKQLogExportOption option) { return !isAction || options.Contains(option); };
+    QString tag = QString(level + 2, u' ') + (isAction ? u"<action "_s : u"<actionlist "_s);
+    Add(tag, u"name", EscapeForXML(row.ItemName, true, false));
+    if (isAction) Add(tag, u"actionname", EscapeForXML(row.ActionName, true, false));
+    if (isAction && options.Contains(eoIncludeActionType)) Add(tag, u"actiontype", row.ActionType);
+    Add(tag, u"datetime", Day(row.StartTime));
+    if (isIncluded(eoIncludeActionStartTime)) Add(tag, u"starttime", Stamp(row.StartTime));
+    if (isIncluded(eoIncludeActionEndTime)) Add(tag, u"endtime", Stamp(row.EndTime));
+    if (isIncluded(eoIncludeActionRunTime)) Add(tag, u"runtime", Stamp(Span(row.StartTime, row.EndTime)));
+    if (isAction) {
+      Add(tag, u"status", QString::number(int(row.Status)));
+      Add(tag, u"statusText", StatusText(row.Status));
+      Add(tag, u"actionid", row.ActionID);
+      Add(tag, u"originalactionid", row.OriginalActionID);
+    }
+    Add(tag, u"instanceid", row.ActionID + row.Instance);
+    Add(tag, u"result", Flag(row.Result));
+    Add(tag, u"childerrors", Flag(row.HasChildErrors));
+    FFile.AppendLine(tag + u'>');
+  }
+  void EndRow(const TRow& row, int level) override {
+    FFile.AppendLine(QString(level + 2, u' ') + (row.IsAction ? u"</action>"_s : u"</actionlist>"_s));
+  }
+
+  // Messages in a row are one element, with the status of the first.
+  void WriteMessages(const std::vector<TMessage>& messages, int level) override {
+    int indent = level + 2;
+    int openGroups = 0;
+    int openTexts = 0;
+    const auto closeMessage = [&] {
+      if (openTexts > 1) FFile.AppendLine(u"]]>");
+      if (openTexts > 1) FFile.AppendLine(QString(indent, u' ') + u"</message>"_s);
+      if (openTexts == 1) FFile.AppendLine(u"]]></message>");
+      if (openTexts > 0) indent -= 2;
+      openTexts = 0;
+    };
+    const auto closeGroup = [&] {
+      if (openGroups > 0) FFile.AppendLine(QString(indent, u' ') + u"</messagegroup>"_s);
+      openGroups = std::max(openGroups - 1, 0);
+      indent = std::max(indent - 2, 0);
+    };
+    for (const TMessage& message : messages) {
+      if (message.Marker != TGroupMarker::None) closeMessage();
+      if (message.Marker == TGroupMarker::Start) {
+        indent += 2;
+        ++openGroups;
+        QString tag = QString(indent, u' ') + u"<messagegroup "_s;
+        Add(tag, u"title", EscapeForXML(GroupName(message), true, false));
+        AddStatus(tag, message.Tag);
+        tag += u' ';
+        Add(tag, u"id", NewGUIDString());
+        FFile.AppendLine(tag + u'>');
+      } else if (message.Marker == TGroupMarker::End) {
+        closeGroup();
+      } else if (openTexts++ == 0) {
+        indent += 2;
+        QString tag = QString(indent, u' ') + u"<message "_s;
+        AddStatus(tag, message.Tag);
+        FFile.Append(tag + u" ><![CDATA["_s + EscapeForXML(message.Text, false, true));
+      } else {
+        FFile.Append(u"\r\n"_s + EscapeForXML(message.Text, false, true));
+      }
+    }
+    closeMessage();
+    while (openGroups > 0) closeGroup();
+  }
+
+ private:
+  static void Add(QString& tag, QStringView name, const QString& value) {
+    tag.append(name).append(u"=\""_s).append(value).append(u"\" "_s);
+  }
+  static void AddStatus(QString& tag, TStatusTag status) {
+    Add(tag, u"status", QString::number(int(status)));
+    Add(tag, u"statusText", TagText(status));
+  }
+  static QString Day(TDateTime moment) { return Stamp({double(qint64(moment.Days))}); }
+};
+
+class TTextLogWriter : public TLogWriter {
+ public:
+  using TLogWriter::TLogWriter;
+
+ protected:
+  void BeginDocument() override {
+    FFile.AppendLine(u"Orvane Project : "_s + FWhat.ProjectFileName);
+    FFile.AppendLine(u"Start Time : "_s + FormatDateTime(u"ddddd t"_s, FRun.StartTime));
+  }
+  void EndDocument() override {
+    const auto [hours, minutes, seconds] = HoursMinutesSeconds(Span(FRun.StartTime, FEndTime));
+    FFile.AppendLine({});
+    FFile.AppendLine(Format(u"Elapsed Time : %d hrs, %d min, %d sec.", hours, minutes, seconds));
+  }
+
+  // Only what has run in the list is written.
+  Platform::TDatabaseRows QueryActionList(const QString& buildID, const QString& id) override {
+    return GetDatabase().Query(
+        "SELECT LogID FROM KQLog WHERE BuildID = ? AND ActionID = ? AND LogType = 2 ORDER BY LogID",
+        {buildID, id});
+  }
+
+  void BeginRow(const TRow& row, int level) override {
+    const QString start = FormatDateTime(u"[hh:nn:ss]"_s, row.StartTime) + QString(level + 2, u' ');
+    if (row.IsAction)
+      FFile.AppendLine(start + u"Action : "_s + row.ItemName + u" ["_s + StatusText(row.Status) + u']');
+    else
+      FFile.AppendLine(start + u"Action List : "_s + row.ItemName);
+  }
+  void EndRow(const TRow&, int) override {}
+
+  void WriteMessages(const std::vector<TMessage>& messages, int level) override {
+    for (const TMessage& message : messages) {
+      if (message.Marker == TGroupMarker::End) continue;
+      const QString text = message.Marker == TGroupMarker::Start ? GroupName(message) : message.Text;
+      for (const QString& line : TStringList::FromText(text))
+        FFile.AppendLine(QString(level + 14, u' ') + line);
+    }
+  }
+};
+
+}  // namespace
+
+QString ExportLog(Platform::TDatabase& database, const QString& buildID, const TKQLogExport& what) {
+  if (what.Format == TExportFormat::efHTML) throw EArgumentException(u"HTML not supported at this level!"_s);
+  const TKQBuildHistoryItem run = GetBuildHistoryItem(database, buildID);
+  const QString fileName = what.FileName.isEmpty() ? TFileInfo::GetTemporaryFileName(u"KQ"_s) : what.FileName;
+  const QString file = ToHostPath(fileName);
+  if (QFile::exists(file) && !QFile::remove(file))
+    throw EException(u"Unable to delete existing build history file: "_s + fileName);
+  if (what.Format == TExportFormat::efXML)
+    TXMLLogWriter(database, what, run, fileName).Write();
+  else
+    TTextLogWriter(database, what, run, fileName).Write();
+  return fileName;
+}
+
+}  // namespace Tarvo

@@ -1,0 +1,144 @@
+#include "Platform/Database.h"
+
+#include <QFile>
+#include <sqlite3.h>
+
+namespace Tarvo::Platform {
+
+namespace {
+
+[[noreturn]] void Raise(sqlite3* database, int code, const char* statement = nullptr) {
+  using enum EDatabaseError::TKind;
+  const int kind = code & 0xFF;
+  std::string message = database ? sqlite3_errmsg(database) : sqlite3_errstr(code);
+  if (statement) message += std::string(" : ") + statement;
+  throw EDatabaseError(kind == SQLITE_BUSY || kind == SQLITE_LOCKED      ? Locked
+                       : kind == SQLITE_CORRUPT || kind == SQLITE_NOTADB ? Damaged
+                                                                         : Other,
+                       message);
+}
+
+int Bind(sqlite3_stmt* statement, int index, const TDatabaseValue& value) {
+  if (const auto* number = std::get_if<qint64>(&value)) return sqlite3_bind_int64(statement, index, *number);
+  if (const auto* real = std::get_if<double>(&value)) return sqlite3_bind_double(statement, index, *real);
+  if (const auto* text = std::get_if<QString>(&value))
+    return sqlite3_bind_text64(statement, index, reinterpret_cast<const char*>(text->utf16()),
+                               quint64(text->size()) * 2, SQLITE_TRANSIENT, SQLITE_UTF16);
+  return sqlite3_bind_null(statement, index);
+}
+
+QString ToText(sqlite3_value* value) {
+  const auto* text = reinterpret_cast<const char*>(sqlite3_value_text(value));
+  return QString::fromUtf8(text, sqlite3_value_bytes(value));
+}
+
+void HasText(sqlite3_context* context, int, sqlite3_value** values) {
+  sqlite3_result_int(context, ToText(values[0]).contains(ToText(values[1]), Qt::CaseInsensitive));
+}
+
+sqlite3* Open(const QString& fileName, bool isReadOnly) {
+  sqlite3* database = nullptr;
+  const int flags = isReadOnly ? SQLITE_OPEN_READONLY : SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE;
+  const int code = sqlite3_open_v2(QFile::encodeName(fileName), &database, flags, nullptr);
+  if (code == SQLITE_OK) return database;
+  const std::string message = sqlite3_errstr(code);
+  sqlite3_close(database);
+  throw EDatabaseError(EDatabaseError::TKind::Other, message);
+}
+
+}  // namespace
+
+TDatabaseRows::~TDatabaseRows() {
+  if (!FStatement) return;
+  if (FIsShared) {
+    sqlite3_reset(FStatement);
+    sqlite3_clear_bindings(FStatement);
+  } else {
+    sqlite3_finalize(FStatement);
+  }
+}
+
+bool TDatabaseRows::Next() {
+  const int code = sqlite3_step(FStatement);
+  if (code != SQLITE_ROW && code != SQLITE_DONE)
+    Raise(sqlite3_db_handle(FStatement), code, sqlite3_sql(FStatement));
+  return code == SQLITE_ROW;
+}
+
+bool TDatabaseRows::IsNull(int column) const {
+  return sqlite3_column_type(FStatement, column) == SQLITE_NULL;
+}
+qint64 TDatabaseRows::GetNumber(int column) const { return sqlite3_column_int64(FStatement, column); }
+double TDatabaseRows::GetReal(int column) const { return sqlite3_column_double(FStatement, column); }
+
+QString TDatabaseRows::GetText(int column) const {
+  const auto* text = reinterpret_cast<const char*>(sqlite3_column_text(FStatement, column));
+  return QString::fromUtf8(text, sqlite3_column_bytes(FStatement, column));
+}
+
+TDatabase::TDatabase(const QString& fileName, bool isReadOnly) : FDatabase(Open(fileName, isReadOnly)) {
+  try {
+    sqlite3_create_function(FDatabase, "HasText", 2, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, HasText,
+                            nullptr, nullptr);
+    // The lock is taken by the first access only, so there has to be one.
+    if (isReadOnly)
+      RunScript("PRAGMA locking_mode = EXCLUSIVE; SELECT * FROM sqlite_schema;");
+    else
+      RunScript("PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE; SELECT * FROM sqlite_schema; COMMIT;");
+  } catch (...) {
+    sqlite3_close(FDatabase);
+    throw;
+  }
+}
+
+TDatabase::~TDatabase() {
+  for (const auto& [text, statement] : FStatements) sqlite3_finalize(statement);
+  sqlite3_close(FDatabase);
+}
+
+void TDatabase::RunScript(const char* statements) {
+  const int code = sqlite3_exec(FDatabase, statements, nullptr, nullptr, nullptr);
+  if (code != SQLITE_OK) Raise(FDatabase, code, statements);
+}
+
+TDatabaseRows TDatabase::Query(const char* text, TDatabaseValues values) {
+  sqlite3_stmt*& kept = FStatements[text];
+  const bool isShared = !kept || !sqlite3_stmt_busy(kept);  // else its rows are being read already
+  sqlite3_stmt* statement = isShared ? kept : nullptr;
+  if (!statement) {
+    const int code = sqlite3_prepare_v2(FDatabase, text, -1, &statement, nullptr);
+    if (code != SQLITE_OK) Raise(FDatabase, code, text);
+    if (isShared) kept = statement;
+  }
+  TDatabaseRows rows(statement, isShared);
+  int index = 0;
+  for (const TDatabaseValue& value : values) {
+    const int code = Bind(statement, ++index, value);
+    if (code != SQLITE_OK) Raise(FDatabase, code, text);
+  }
+  return rows;
+}
+
+void TDatabase::Run(const char* statement, TDatabaseValues values) { Query(statement, values).Next(); }
+
+qint64 TDatabase::Insert(const char* statement, TDatabaseValues values) {
+  Run(statement, values);
+  return sqlite3_last_insert_rowid(FDatabase);
+}
+
+qint64 TDatabase::QueryNumber(const char* statement, TDatabaseValues values) {
+  auto rows = Query(statement, values);
+  return rows.Next() ? rows.GetNumber(0) : 0;
+}
+
+bool TDatabase::IsInTransaction() const { return sqlite3_get_autocommit(FDatabase) == 0; }
+
+TDatabaseTransaction::~TDatabaseTransaction() {
+  try {
+    if (FDatabase.IsInTransaction()) FDatabase.Run("ROLLBACK");
+  } catch (const EDatabaseError&) {
+    // Then the database has ended it itself.
+  }
+}
+
+}  // namespace Tarvo::Platform

@@ -1,0 +1,268 @@
+// What the log archive keeps of runs, and what it does about files that it cannot use.
+#include <QDir>
+#include <QFile>
+#include <QTemporaryDir>
+
+#include "Logging/Archive.h"
+#include "Messaging/Messages.h"
+#include "Platform/Database.h"
+#include "Support.h"
+#include "Utils/Streams.h"
+
+namespace Tarvo {
+namespace {
+
+using enum TStatusTag;
+
+class LogArchive : public testing::Test {
+ protected:
+  QString File(const QString& name = u"P.log5"_s) const { return FFolder.filePath(name); }
+
+  // The records of one run, as the engine posts them.
+  void Start(const QString& title = u"P.orp5"_s) {
+    Archive.Write(TCoreBuildStartMessage{.ProjectFile = title, .StartedBy = u"me"_s});
+    Archive.Write(
+        TCoreActionListStartMessage{.TargetCurrentID = u"{list}"_s, .ActionListName = u"Default"_s});
+  }
+  void StartAction(const QString& id, const QString& parent = {}, bool isHidden = false) {
+    Archive.Write(TCoreActionStartMessage{.ActionID = id,
+                                          .ActionClassName = u"TTestAction"_s,
+                                          .ActionName = u"Test"_s,
+                                          .ActionLogTitle = u"Title of "_s + id,
+                                          .ActionHidden = isHidden,
+                                          .ParentActionID = parent,
+                                          .TargetCurrentID = u"{list}"_s});
+  }
+  void Log(const QString& id, const QString& text, TStatusTag tag = Information) {
+    Archive.Write(TCoreActionStatusMessage{.ActionID = id, .Status = tag, .MessageText = text});
+  }
+  void EndAction(const QString& id, bool result = true) {
+    Archive.Write(TCoreActionEndMessage{
+        .ActionID = id,
+        .ActionResult = result,
+        .ActionStatus = result ? TKQActionStatus::bsCompleted : TKQActionStatus::bsError,
+        .TargetCurrentID = u"{list}"_s});
+  }
+  void End(const QString& errorActionID = {}) {
+    const bool result = errorActionID.isEmpty();
+    Archive.Write(TCoreActionListEndMessage{.TargetCurrentID = u"{list}"_s, .ActionListResult = result});
+    Archive.Write(TCoreBuildEndMessage{.ErrorActionID = errorActionID, .BuildResult = result});
+  }
+  void Run(const QString& title = u"P.orp5"_s) {
+    Start(title);
+    StartAction(u"{a}"_s);
+    Log(u"{a}"_s, u"It's done"_s);
+    EndAction(u"{a}"_s);
+    End();
+  }
+  TKQBuildHistoryItem LastRun() const { return Archive.GetLatestBuildHistoryItem().value(); }
+
+  TKQLogArchive Archive;
+
+ private:
+  QTemporaryDir FFolder;
+};
+
+TEST_F(LogArchive, TellsOfARun) {
+  ASSERT_TRUE(Archive.Open(File(), false));
+  Start();
+  StartAction(u"{a}"_s);
+  Log(u"{a}"_s, u"one\r\ntwo"_s);
+  StartAction(u"{b}"_s, u"{a}"_s, true);
+  Log(u"{b}"_s, u"100% wrong"_s, Error);
+  EndAction(u"{b}"_s, false);
+  StartAction(u"{c}"_s, u"{a}"_s, true);
+  EndAction(u"{c}"_s);
+  EndAction(u"{a}"_s);
+  End(u"{b}"_s);
+
+  const TKQBuildHistoryItem run = LastRun();
+  EXPECT_EQ(run.BuildTitle, u"P.orp5");
+  EXPECT_FALSE(run.Result);
+  EXPECT_EQ(run.TotalActions, 3);
+  EXPECT_EQ(run.ErrorActions, 1);
+  EXPECT_EQ(Archive.GetBuildHistoryItemByID(run.BuildID.toLower())->LogID, run.LogID);
+
+  const TKQLogItems lists = Archive.GetLogItems(run.BuildID, run.LogID, false);
+  ASSERT_EQ(lists.size(), 1u);
+  EXPECT_EQ(lists[0].LogItemType, TLogItemType::liActionList);
+  EXPECT_FALSE(lists[0].Result);
+  const TKQLogItems actions = Archive.GetLogItems(run.BuildID, lists[0].LogID, false);
+  ASSERT_EQ(actions.size(), 1u);
+  const TKQLogItems children = Archive.GetLogItems(run.BuildID, actions[0].LogID, false);
+  ASSERT_EQ(children.size(), 1u);  // the hidden action that has failed
+  EXPECT_EQ(children[0].LogTitle, u"Title of {b}");
+  EXPECT_EQ(Archive.GetLogItems(run.BuildID, actions[0].LogID, true).size(), 2u);
+  EXPECT_EQ(Archive.GetLastErrorAction(run.BuildID).at(0).ActionID, u"{b}");
+
+  const TKQLogMessageItems messages = Archive.GetMessagesForLogItem(actions[0].LogID);
+  ASSERT_EQ(messages.size(), 2u);
+  EXPECT_EQ(messages[1].Text, u"two");
+
+  const struct {
+    const char* Text;
+    size_t Count;
+  } searches[] = {{"TITLE OF", 3},      {"action:100", 0}, {"message:0% W", 1},
+                  {"Message:title", 0}, {"_", 0},          {"'", 0}};
+  for (const auto& [text, count] : searches)
+    EXPECT_EQ(Archive.FindActionsWithDescription(run.BuildID, QString::fromLatin1(text)).size(), count)
+        << text;
+}
+
+TEST_F(LogArchive, KeepsTheNewestRuns) {
+  ASSERT_TRUE(Archive.Open(File(), false));
+  Archive.SetMaxEntries(3);
+  for (int i = 0; i < 4; ++i) Run(QString::number(i));
+  EXPECT_EQ(Archive.GetLogCount(), 3);
+  const TStringList all = Archive.GetBuildHistoryIDs(true, false);
+  ASSERT_EQ(all.size(), 4u);
+  const auto oldest = Archive.GetBuildHistoryItemByID(all[0]);
+  EXPECT_TRUE(oldest->Deleted);
+  EXPECT_EQ(oldest->LogID, 0);
+
+  Start(u"going on"_s);
+  StartAction(u"{a}"_s);
+  Archive.Clear();
+  EndAction(u"{a}"_s);
+  End();
+  EXPECT_EQ(Archive.GetLogCount(), 1);
+  EXPECT_EQ(LastRun().BuildTitle, u"going on");
+  EXPECT_EQ(LastRun().TotalActions, 1);
+}
+
+TEST_F(LogArchive, BelongsToOne) {
+  ASSERT_TRUE(Archive.Open(File(), false));
+  TKQLogArchive other;
+  EXPECT_EQ(MessageOf([&] { other.Open(File(), false); }), u"Log file is locked by another Orvane instance");
+  EXPECT_FALSE(QFile::exists(File(u"P.1.log5"_s)));
+  Run();
+  Archive.Close();
+  EXPECT_TRUE(other.Open(File(), false));
+  EXPECT_EQ(other.GetLogCount(), 1);
+}
+
+TEST_F(LogArchive, MovesOnlyDamagedFilesAside) {
+  EXPECT_FALSE(Archive.Open({}, false));
+  EXPECT_FALSE(Archive.Open(File(u"P.txt"_s), false));
+  EXPECT_EQ(Archive.GetErrorMessage(), u"Log files must have extension : .log5");
+
+  const auto write = [this](const QString& name, const QByteArray& bytes) {
+    QFile file(File(name));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(bytes);
+  };
+  const QByteArray damaged(5000, 'x');
+  write(u"P.log5"_s, damaged);
+  write(u"P.1.log5"_s, "another");
+  EXPECT_THROW(Archive.Open(File(), true), EException);
+  EXPECT_EQ(ReadFile(File()), damaged);
+  testing::internal::CaptureStderr();
+  EXPECT_TRUE(Archive.Open(File(), false));
+  EXPECT_NE(testing::internal::GetCapturedStderr().find("P.2.log5"), std::string::npos);
+  EXPECT_EQ(ReadFile(File(u"P.2.log5"_s)), damaged);
+  Run();
+  EXPECT_EQ(Archive.GetLogCount(), 1);
+
+  EXPECT_THROW(Archive.Open(File(u"missing/P.log5"_s), false), EException);
+}
+
+TEST_F(LogArchive, GoesOnUnderAnotherName) {
+  ASSERT_TRUE(Archive.Open(File(), false));
+  Start();
+  EXPECT_THROW(Archive.SaveAs(File(u"Q.log5"_s), true), EException);
+  End();
+  Archive.SaveAs(File(u"Q.log5"_s), true);
+  Run();
+  EXPECT_EQ(Archive.GetLogCount(), 2);
+  EXPECT_THROW(Archive.SaveAs(File(u"missing/P.log5"_s), true), EException);
+  EXPECT_EQ(Archive.GetFileName(), File(u"Q.log5"_s));
+  EXPECT_EQ(Archive.GetLogCount(), 2);
+}
+
+TEST_F(LogArchive, Exports) {
+  ASSERT_TRUE(Archive.Open(File(), false));
+  Start();
+  StartAction(u"{a}"_s);
+  Log(u"{a}"_s, u"Variable X set to: a]]>b&<c"_s);
+  Log(u"{a}"_s, u"@ENDGROUP"_s, Warning);  // text that only looks like the end of a group
+  Archive.Write(TCoreActionStartMessageGroupMessage{.ActionID = u"{a}"_s,
+                                                    .MessageGroupType = TMessageGroupType::gtConsole,
+                                                    .MessageGroupName = u"<Out>"_s});
+  Log(u"{a}"_s, u"inside"_s);
+  Archive.Write(TCoreActionEndMessageGroupMessage{.ActionID = u"{a}"_s, .Status = Error});
+  EndAction(u"{a}"_s);
+  End();
+
+  using enum TKQLogExportOption;
+  TKQLogExport what{.Options = {eoIncludeActionOutput}, .FileName = File(u"log"_s), .ActionID = u"{a}"_s};
+  ASSERT_TRUE(Archive.ExportBuildLog(LastRun().BuildID, what));
+  const std::string xml = ReadFile(what.FileName).toStdString();
+  EXPECT_THAT(
+      xml,
+      testing::HasSubstr(
+          "    <message status=\"0\" statusText=\"Information\"  ><![CDATA[Variable X set to: a]>b&<c\r\n"
+          "@ENDGROUP]]>\r\n"
+          "    </message>\r\n"
+          "    <messagegroup title=\"&lt;Out&gt;\" status=\"3\" statusText=\"Error\"  id=\"{"));
+  EXPECT_THAT(xml,
+              testing::EndsWith(
+                  "      <message status=\"0\" statusText=\"Information\"  ><![CDATA[inside]]></message>\r\n"
+                  "    </messagegroup>\r\n"
+                  "  </action>\r\n"));
+
+  what.Options = {eoIncludeActionOutput, eoIncludeXMLRoot};
+  what.Format = TExportFormat::efText;
+  what.ActionID.clear();
+  what.ProjectFileName = u"/x/P.orp5"_s;
+  ASSERT_TRUE(Archive.ExportBuildLog(LastRun().BuildID, what));
+  const std::string text = ReadFile(what.FileName).toStdString();
+  EXPECT_THAT(text, testing::HasSubstr("Orvane Project : /x/P.orp5\r\nStart Time : "));
+  EXPECT_THAT(text, testing::HasSubstr("]    Action : Title of {a} [Completed]\r\n"));
+  EXPECT_THAT(text, testing::HasSubstr("\r\n                <Out>\r\n                inside\r\n"));
+}
+
+TEST_F(LogArchive, UpgradesOlderFiles) {
+  Platform::TDatabase(File(), false).RunScript(R"(
+    CREATE TABLE KQLog (LogID INTEGER PRIMARY KEY, ParentID, BuildID, ActionID, Instance, LogType, StartTime,
+                        EndTime, Result, ItemName, ActionName, ActionType, Status);
+    CREATE TABLE KQMessages (MessageID INTEGER PRIMARY KEY, ParentID, Message, Tag);
+    CREATE TABLE KQAdmin (Property, IntValue);
+    INSERT INTO KQAdmin VALUES ('Version', 6);
+    INSERT INTO KQLog VALUES (1, NULL, '{run}', NULL, NULL, 1, 45000, 45001, 0, 'Old', NULL, NULL, NULL),
+                             (2, 1, '{run}', '{x}', 0, 3, 45000, 45001, 0, 'Title', 'Name', 'TOld', 6);
+    INSERT INTO KQMessages VALUES (1, 2, 'It failed', 3);)");
+  int calls = 0;
+  const auto progress = [&calls](const QString&, int, bool) { ++calls; };
+  ASSERT_TRUE(Archive.Open(File(), false, progress));
+  EXPECT_EQ(calls, 2);
+  EXPECT_EQ(LastRun().ErrorActions, 1);
+  EXPECT_EQ(LastRun().BuildTitle, u"Old");
+  Run();
+  EXPECT_EQ(Archive.GetLogCount(), 2);
+  Archive.Close();
+  ASSERT_TRUE(Archive.Open(File(), false, progress));
+  EXPECT_EQ(calls, 2);
+}
+
+TEST_F(LogArchive, CountsRuns) {
+  ASSERT_TRUE(Archive.Open(File(), false));
+  const auto run = [this](const QDateTime& start, bool result) {
+    TCoreBuildStartMessage begin;
+    begin.MessageDateTime = TDateTime::FromQt(start);
+    Archive.Write(begin);
+    Archive.Write(TCoreBuildEndMessage{.BuildResult = result});
+  };
+  run(QDateTime(QDate(2024, 12, 31), QTime(23, 59)), true);
+  run(QDateTime(QDate(2025, 1, 1), QTime(8, 0)), false);
+  Start();  // goes on, so it does not count
+  const TBuildStatsRange range{.ToDate = TDateTime::FromQt(QDateTime(QDate(2024, 12, 31), QTime()))};
+  EXPECT_EQ(Archive.GetBuildSuccessRatio(range).Success, 1);
+  EXPECT_EQ(Archive.GetBuildSuccessRatio(range).Fail, 0);
+  const TStatsList weeks = Archive.GetBuildHistoryStats(TBuildStatsType::bsByWeek, true, true, {});
+  ASSERT_EQ(weeks.size(), 53u);
+  EXPECT_EQ(weeks[0].Success + weeks[0].Fail, 2);
+  EXPECT_EQ(Archive.GetBuildHistoryStats(TBuildStatsType::bsTimeOfDay, false, true, {}).at(8).Fail, 1);
+}
+
+}  // namespace
+}  // namespace Tarvo
