@@ -222,7 +222,8 @@ std::shared_ptr<TTarget> TTarget::Clone(const std::shared_ptr<IKQProject>& newRo
   clone->FParameters = FParameters->Clone();
   clone->FParameters->SetParentNamespace(variables);
   clone->FRootAction =
-      std::static_pointer_cast<TRootAction>(FRootAction->CloneAction(true, clone->FProxy, true));
+      std::static_pointer_cast<TRootAction>(FRootAction->CloneAction(true, clone->FProxy, false));
+  clone->FRootAction->ResetID();  // the original IDs stay, for the log and for values that actions keep
   clone->FRootAction->SetVariableNameSpace(clone->FParameters);
   clone->FRootAction->ResetBuildStatus();
   return clone;

@@ -1,0 +1,222 @@
+// What is kept beside a project's file.
+#include <QTemporaryDir>
+
+#include "Actions/BreakPoint.h"
+#include "Project/DebuggingInfo.h"
+#include "Project/Info.h"
+#include "Support.h"
+#include "Utils/Crypto.h"
+#include "Utils/Files.h"
+#include "Utils/ReplaceFile.h"
+#include "Utils/Streams.h"
+#include "Variables/Namespace.h"
+
+namespace Tarvo {
+namespace {
+
+using enum TVariableType;
+
+class SideFiles : public testing::Test {
+ protected:
+  SideFiles() {
+    Info.SetProjectFilename(Path(u"Build.orp5"_s));
+    Variables->SetNameSpaceScope(TVariableScope::vtProject);
+  }
+
+  QString Path(const QString& name) const { return Folder.filePath(name); }
+  std::shared_ptr<IVariable> AddPersistent(const QString& name, TVariableType type, const TVariant& value) {
+    const auto variable =
+        Variables->AddVariable({.Name = name, .Type = type, .DefaultValue = u"0"_s, .IsPersistent = true});
+    variable->SetAsVariant(value);
+    return variable;
+  }
+  void SaveAndLoad() {
+    Info.Save();
+    Loaded.SetProjectFilename(Path(u"Build.orp5"_s));
+    Loaded.Load(false);
+  }
+
+  const QTemporaryDir Folder;
+  const std::shared_ptr<TVariableNamespace> Variables = New<TVariableNamespace>();
+  TKQProjectInfo Info, Loaded;
+};
+
+TEST_F(SideFiles, HaveAFixedForm) {
+  Info.SetWatches({u"%A% < 1"_s});
+  Info.SetCollapsedNodes({u"{1}"_s, u"a b"_s});
+  Info.ActionPersistValue(u"{1}"_s, u"Count"_s, u"3"_s);
+  Info.PropertySetPersistValue(u"Version"_s, u"Major"_s, u"7"_s);
+  AddPersistent(u"V"_s, btString, u"<]]>"_s);
+  Info.SavePersistentVariables(TCryptoAlgorithm::Blowfish, *Variables);
+  Info.ApplyProjectProperties(
+      {u"A & B"_s, u"a<b"_s, TextToDateTime(u"2026-12-25 18:05:09"_s), TextToDateTime(u"01:02:03"_s), false});
+  EXPECT_TRUE(Info.GetModified());
+  Info.Save();
+  EXPECT_FALSE(Info.GetModified());
+  EXPECT_EQ(QString::fromUtf8(ReadFile(Path(u"Build.orpInf"_s))).remove(u'\r'),
+            uR"(<project>
+  <watches>
+    <watch>%A% &lt; 1</watch>
+  </watches>
+  <collapsedNodes>{1},"a b"</collapsedNodes>
+  <actions>
+    <action id="{1}">
+      <Count>3</Count>
+    </action>
+  </actions>
+  <propertysets>
+    <propertyset name="Version">
+      <Major>7</Major>
+    </propertyset>
+  </propertysets>
+  <variables>
+    <V>
+      <![CDATA[&lt;]]&gt;]]>
+    </V>
+  </variables>
+  <properties>
+    <Author>A &amp; B</Author>
+    <Notes>
+      <![CDATA[a&lt;b]]>
+    </Notes>
+    <LastBuildRun>01:02:03</LastBuildRun>
+    <LastBuildStart>2026-12-25 18:05:09</LastBuildStart>
+    <LastBuildState>False</LastBuildState>
+  </properties>
+</project>
+)"_s);
+}
+
+TEST_F(SideFiles, ReadBackWhatTheyHold) {
+  Info.SetWatches({u"%A%"_s, u" b "_s});
+  Info.SetCollapsedNodes({u"{2}"_s, u"{1}"_s});
+  Info.ActionPersistValue(u"{1}"_s, u"Count"_s, u"3"_s);
+  Info.ActionPersistValue(u"{1}"_s, u"count"_s, u"4"_s);
+  Info.PropertySetPersistValue(u"Version"_s, u"Empty"_s, {});
+  Info.PropertySetPersistValue(u"Version"_s, u"Text"_s, u"a\r\n<b>"_s);
+  Info.ApplyProjectProperties({u"Author"_s, u"1\n2"_s, TextToDateTime(u"2026-12-25 18:05:09"_s),
+                               TextToDateTime(u"01:02:03"_s), false});
+  SaveAndLoad();
+  EXPECT_EQ(Loaded.GetWatches(), Info.GetWatches());
+  EXPECT_EQ(Loaded.GetCollapsedNodes(), Info.GetCollapsedNodes());
+  EXPECT_EQ(Loaded.ActionRetrieveValue(u"{1}"_s, u"COUNT"_s), u"4"_s);
+  EXPECT_THAT(Loaded.PropertySetGetNames(u"version"_s), testing::ElementsAre(u"Empty"_s, u"Text"_s));
+  EXPECT_EQ(Loaded.PropertySetRetrieveValue(u"Version"_s, u"Text"_s), u"a\r\n<b>"_s);
+  const auto properties = Loaded.GetProperties();
+  EXPECT_EQ(properties.Notes, u"1\r\n2"_s);
+  EXPECT_EQ(DateTimeToText(properties.LastBuildStart), u"2026-12-25 18:05:09"_s);
+  EXPECT_EQ(FormatDateTime(u"tt"_s, properties.LastBuildRun), u"01:02:03"_s);
+  EXPECT_FALSE(properties.LastBuildState);
+  EXPECT_FALSE(Loaded.GetModified());
+
+  Loaded.PropertySetClearValues(u"VERSION"_s);
+  EXPECT_FALSE(Loaded.PropertySetSectionExists(u"Version"_s));
+  EXPECT_TRUE(Loaded.GetModified());
+}
+
+TEST_F(SideFiles, KeepPersistentVariables) {
+  const struct {
+    QString Name;
+    TVariableType Type;
+    TVariant Value;
+    QString Format;
+  } cases[] = {{u"Text"_s, btString, u"a ]]> <&\"'\r\nb"_s, {}},
+               {u"Number"_s, btDouble, 1.0625, u"%.1f"_s},
+               {u"Date"_s, btDateTime, TextToDateTime(u"2026-12-25 18:05:09"_s), u"yyyy"_s},
+               {u"Flag"_s, btBoolean, true, {}},
+               {u"Secret"_s, btPassword, u"pass word"_s, {}}};
+  for (const auto& [name, type, value, format] : cases)
+    AddPersistent(name, type, value)->SetFormatString(format);
+  Info.SavePersistentVariables(TCryptoAlgorithm::AES256, *Variables);
+  SaveAndLoad();
+  EXPECT_FALSE(ReadFile(Path(u"Build.orpInf"_s)).contains("pass word"));
+
+  Variables->ResetVariables({.ThisNamespaceOnly = true});
+  Loaded.LoadPersistentVariables(TCryptoAlgorithm::AES256, *Variables);
+  for (const auto& [name, type, value, format] : cases)
+    EXPECT_EQ(Variables->GetVariable(name)->GetAsVariant().ToText(), value.ToText()) << name.toStdString();
+
+  Variables->Clear();  // an included project adds to what is there
+  AddPersistent(u"Other"_s, btString, u"1"_s);
+  Loaded.UpdatePersistentVariables(TCryptoAlgorithm::AES256, *Variables);
+  const auto flag = AddPersistent(u"FLAG"_s, btBoolean, false);
+  Loaded.LoadPersistentVariables(TCryptoAlgorithm::AES256, *Variables);
+  EXPECT_EQ(flag->GetAsVariant(), TVariant(true));
+}
+
+TEST_F(SideFiles, ReportWhatXMLCannotName) {
+  AddPersistent(u"1st"_s, btString, u"a"_s);
+  AddPersistent(u"Second"_s, btString, u"b"_s);
+  Info.SavePersistentVariables(TCryptoAlgorithm::Blowfish, *Variables);
+  EXPECT_EQ(MessageOf([&] { Info.Save(); }), u"Error saving project info file : "_s +
+                                                 Path(u"Build.orpInf"_s) +
+                                                 u"\r\n\"1st\" is not a valid XML name"_s);
+  EXPECT_TRUE(Info.GetModified());
+  EXPECT_TRUE(ReadFile(Path(u"Build.orpInf"_s)).contains("<Second>"));
+}
+
+TEST_F(SideFiles, LeaveWhatIsThereWhenTheyAreBroken) {
+  Info.Load(false);  // there is no file
+  EXPECT_FALSE(Info.GetModified());
+  Info.SetWatches({u"a"_s});
+  ReplaceFile(Path(u"Build.orpInf"_s), "<project>");
+  EXPECT_TRUE(
+      MessageOf([&] {
+        Info.Load(false);
+      }).startsWith(u"Error loading project information file ("_s + Path(u"Build.orpInf"_s) + u"): "_s));
+  EXPECT_EQ(Info.GetWatches().size(), 1u);
+
+  ReplaceFile(Path(u"Build.orpInf"_s), "<project/>");
+  Info.Load(false);
+  EXPECT_TRUE(Info.GetWatches().empty());
+  EXPECT_TRUE(Info.GetProperties().LastBuildState);
+  EXPECT_EQ(Info.GetProperties().LastBuildStart, TDateTime());
+}
+
+TEST_F(SideFiles, TakeOverThoseOfOldVersions) {
+  ReplaceFile(Path(u"Build.kqv"_s), "<variables><V><![CDATA[a&lt;b]]></V><W/></variables>");
+  ReplaceFile(Path(u"Build.kqd"_s), "[{1}]\r\nCount=3\r\n[Version]\r\nMajor=7\r\n");
+  Info.Load(false);
+  EXPECT_FALSE(Info.GetModified());
+  Info.Load(true);
+  EXPECT_TRUE(Info.GetModified());
+  EXPECT_EQ(Info.ActionRetrieveValue(u"{1}"_s, u"Count"_s), u"3"_s);
+  EXPECT_EQ(Info.PropertySetRetrieveValue(u"Version"_s, u"Major"_s), u"7"_s);
+  const auto variable = AddPersistent(u"V"_s, btString, {});
+  Info.LoadPersistentVariables(TCryptoAlgorithm::Blowfish, *Variables);
+  EXPECT_EQ(variable->GetAsString(), u"a<b"_s);
+}
+
+TEST_F(SideFiles, KeepBreakpoints) {
+  TProjectDebuggingInfo info, loaded;
+  info.SetProjectFilename(Path(u"Build.orp5"_s));
+  const auto breakPoint = std::make_shared<TActionBreakPoint>();
+  breakPoint->ActionID = u"{1}"_s;
+  breakPoint->Enabled = false;
+  breakPoint->Condition = u"a < \"b\""_s;
+  breakPoint->PassCount = 3;
+  info.SetBreakpoints({breakPoint});
+  EXPECT_TRUE(info.GetModified());
+  info.Save();
+  EXPECT_FALSE(info.GetModified());
+  EXPECT_TRUE(
+      ReadFile(Path(u"Build.orpbrk"_s)).contains("<condition>a &amp;lt; &amp;quot;b&amp;quot;</condition>"));
+
+  loaded.SetProjectFilename(Path(u"Build.orp5"_s));
+  loaded.Load();
+  ASSERT_EQ(loaded.GetBreakpoints().size(), 1u);
+  const TActionBreakPoint& read = *loaded.GetBreakpoints().front();
+  EXPECT_EQ(read.ActionID, u"{1}"_s);
+  EXPECT_FALSE(read.Enabled);
+  EXPECT_EQ(read.Condition, breakPoint->Condition);
+  EXPECT_EQ(read.ConditionLang, u"JavaScript"_s);
+  EXPECT_EQ(read.PassCount, 3u);
+
+  ReplaceFile(Path(u"Build.orpbrk"_s), "<project");
+  EXPECT_TRUE(
+      MessageOf([&] { loaded.Load(); }).startsWith(u"Error loading project debugging information file ("));
+  EXPECT_EQ(loaded.GetBreakpoints().size(), 1u);
+}
+
+}  // namespace
+}  // namespace Tarvo
