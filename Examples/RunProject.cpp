@@ -58,9 +58,7 @@ class TProjectFileOption : public CommandLine::IOptionDefinition {
 };
 
 // A class or an action type that this program does not know would silently leave out a part of the job.
-void RefuseUnknownClasses() {
-  SetClassNotFoundProc([](const QString&, bool& raiseException) { raiseException = true; });
-}
+void RefuseUnknown(const QString&, bool& raiseException) { raiseException = true; }
 
 sigset_t Interruptions() {
   sigset_t signals;
@@ -84,11 +82,13 @@ void StopWhenInterrupted(TProjectRunner& runner) {
 
 int RunProject(const QString& fileName) {
   const auto instance = NewApplicationInstance();
+  instance->SetKQAPDefnNotFoundProc(RefuseUnknown);
   try {
     instance->LoadProject(TPathUtils::ExpandRelativePath(fileName, {}));
   } catch (const EException& error) {
     return Fail(LoadError, error.GetMessage());
   }
+  instance->ResetVariables();
 
   const auto printer = std::make_shared<TRunPrinter>(WriteLine);
   const auto dispatcher = std::make_shared<TThreadedMessageDispatcher>();
@@ -134,7 +134,7 @@ int main() {
   if (!QFileInfo::exists(ToHostPath(file->FileName)))
     return Fail(FileNotFound, u"There is no file "_s + file->FileName);
 
-  RefuseUnknownClasses();
+  SetClassNotFoundProc(RefuseUnknown);
   int code = BuildFailed;
   try {
     code = RunProject(file->FileName);

@@ -28,7 +28,7 @@ class Instance : public testing::Test {
   }
   std::shared_ptr<TKQApplication> Open(const QString& name) const {
     auto instance = NewApplicationInstance();
-    instance->LoadProject(Path(name));
+    instance->LoadProject(Path(name), TProjectLogMode::DontLoad);  // others can have it open too
     return instance;
   }
   std::shared_ptr<TKQApplication> Make() const {

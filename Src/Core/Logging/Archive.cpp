@@ -73,6 +73,7 @@ bool TKQLogArchive::Open(const QString& fileName, bool isReadOnly, const TDBProg
 }
 
 void TKQLogArchive::OpenFile(const QString& fileName, bool isReadOnly, const TDBProgressCallback& progress) {
+  if (fileName != FFileName) FCurrentBuildID = std::nullopt;
   FFileName = fileName;
   FFile = std::make_unique<TKQLogArchiveDBImpl>(fileName, isReadOnly, progress);
 }
@@ -174,6 +175,7 @@ void TKQLogArchive::TryToWrite(const std::function<void()>& work) {
       work();
     } catch (const EDatabaseError& error) {
       FHasFailed = true;
+      FCurrentBuildID = QString();
       FFile->AbandonBuild();
       const QString message = QString::fromUtf8(error.what());
       report = error.GetKind() == EDatabaseError::TKind::Damaged
@@ -189,6 +191,7 @@ void TKQLogArchive::Write(const TCoreMessage& message) {
     const std::scoped_lock lock(FLock);
     FBuildRunning = true;
     FHasFailed = false;
+    FCurrentBuildID = QString();
   }
   const std::shared_ptr<void> written(nullptr, [&](void*) {
     if (message.MsgID != TCoreBuildEndMessage::ID) return;
@@ -196,7 +199,15 @@ void TKQLogArchive::Write(const TCoreMessage& message) {
     FBuildRunning = false;
     FBuildFinished.notify_all();
   });
-  TryToWrite([&] { FFile->Write(message, FMaxEntries); });
+  TryToWrite([&] {
+    FFile->Write(message, FMaxEntries);
+    if (message.MsgID == TCoreBuildStartMessage::ID) FCurrentBuildID = FFile->GetCurrentBuildID();
+  });
+}
+
+void TKQLogArchive::IgnoreBuild() {
+  const std::scoped_lock lock(FLock);
+  FCurrentBuildID = QString();
 }
 
 void TKQLogArchive::TerminateBuildNOW() {
@@ -241,6 +252,14 @@ std::optional<TKQBuildHistoryItem> TKQLogArchive::GetBuildHistoryItemByID(const 
 
 std::optional<TKQBuildHistoryItem> TKQLogArchive::GetLatestBuildHistoryItem() const {
   return Read(Tarvo::GetLatestBuildHistoryItem);
+}
+
+QString TKQLogArchive::GetCurrentBuildID() const {
+  const std::optional<QString> current = Read([this](auto&) { return FCurrentBuildID; });
+  if (current && !current->isEmpty()) return *current;
+  const auto latest = current ? std::nullopt : GetLatestBuildHistoryItem();
+  if (!latest) throw EKQLogErrorException(u"Unable to open current log."_s);
+  return latest->BuildID;
 }
 
 TKQLogItems TKQLogArchive::GetLogItems(const QString& buildID, qint64 parentLogID, bool includeHidden) const {

@@ -58,6 +58,7 @@ class TKQLogArchive {
 
   // Writing. After an error, the rest of the run is not recorded.
   void Write(const TCoreMessage& message);
+  void IgnoreBuild();  // a run begins that is not to be recorded
   void TerminateBuildNOW();
   void CommitLog();
   void WaitForBuildFinish();
@@ -67,6 +68,8 @@ class TKQLogArchive {
   TStringList GetBuildHistoryIDs(bool getDeletedBuilds, bool newestFirst) const;
   std::optional<TKQBuildHistoryItem> GetBuildHistoryItemByID(const QString& buildID) const;
   std::optional<TKQBuildHistoryItem> GetLatestBuildHistoryItem() const;
+  // That of the run that was started last. Raises when the archive does not have it.
+  QString GetCurrentBuildID() const;
   TKQLogItems GetLogItems(const QString& buildID, qint64 parentLogID, bool includeHidden) const;
   std::optional<TKQLogItem> GetLogEntry(qint64 logID) const;
   TKQLogMessageItems GetMessagesForLogItem(qint64 logID) const;
@@ -95,6 +98,7 @@ class TKQLogArchive {
   std::condition_variable_any FBuildFinished;
   std::unique_ptr<TKQLogArchiveDBImpl> FFile;  // none while closed
   QString FFileName, FErrorMessage;
+  std::optional<QString> FCurrentBuildID;  // empty when it is not recorded; none before the first run
   bool FBuildRunning = false;
   bool FHasFailed = false;  // to write the run that is going on
   std::atomic<int> FMaxEntries = 25;

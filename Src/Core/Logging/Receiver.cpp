@@ -12,6 +12,7 @@ class TKQLogReceiver::TTarget : public IMessageTarget {
     if (message.MsgID == TCoreBuildStartMessage::ID) {
       IsFinished = false;
       FIsWriting = !IsDisabled;
+      if (!FIsWriting) FArchive->IgnoreBuild();
     }
     const bool isEnd = message.MsgID == TCoreBuildEndMessage::ID;
     const std::shared_ptr<void> handled(nullptr, [&](void*) { IsFinished = IsFinished || isEnd; });

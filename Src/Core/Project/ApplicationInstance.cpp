@@ -118,8 +118,20 @@ void TKQApplication::SetModified(bool modified) {
 
 // Opening and closing.
 
+void TKQApplication::LoadProject(const QString& fileName, TProjectLogMode logMode,
+                                 const TDBProgressCallback& logProgress) {
+  ReadProjectFile(fileName);
+  SetParentApplication(nullptr, false);
+  OpenLog(logMode, logProgress);
+}
+
 void TKQApplication::LoadProject(const QString& fileName,
                                  const std::shared_ptr<IKQApplicationInstance>& parent, bool hookNamespace) {
+  ReadProjectFile(fileName);
+  SetParentApplication(parent, hookNamespace);
+}
+
+void TKQApplication::ReadProjectFile(const QString& fileName) {
   const QFileInfo file(ToHostPath(fileName));
   if (!file.exists()) throw EException(u"File : "_s + fileName + u" - does not exist!"_s);
   const auto project = ReadProject(fileName, FDefinitionNotFound);
@@ -130,7 +142,6 @@ void TKQApplication::LoadProject(const QString& fileName,
   FProject = project;
   FFileName = fileName;
   FProjectIsReadOnly = !file.isWritable();
-  SetParentApplication(parent, hookNamespace);
 }
 
 void TKQApplication::NewProject() {
@@ -140,9 +151,12 @@ void TKQApplication::NewProject() {
   FProjectIsReadOnly = false;
   FWatchList.clear();
   SetParentApplication(nullptr, false);
+  OpenLog(TProjectLogMode::UseTemp, {});
 }
 
 void TKQApplication::CloseProject() {
+  FLogReceiver = nullptr;
+  FLog = nullptr;  // when it has written what there is
   if (FProject) FProject->GetVariables()->SetParentNamespace(nullptr);
   FProject = nullptr;
   FFileName.clear();
@@ -158,7 +172,13 @@ bool TKQApplication::SaveProject(const QString& fileName, bool attachToNewProjec
   const auto saved = qScopeGuard([this] { FIsSaving = false; });
 
   TProjectWriterFactory::CreateWriter(fileName)->WriteToFile(*FProject, fileName, GetDefaultFileEncoding());
+  std::exception_ptr logError;
   if (attachToNewProject || SamePath(fileName, FFileName)) {
+    try {
+      if (FLog) FLog->FollowProject(FFileName, fileName);
+    } catch (const EException&) {
+      logError = std::current_exception();  // the project is saved all the same
+    }
     FFileName = fileName;
     FProjectIsReadOnly = false;
     FProject->SetFileName(fileName);
@@ -174,6 +194,7 @@ bool TKQApplication::SaveProject(const QString& fileName, bool attachToNewProjec
     throw;
   }
   SaveProjectDebuggingInfo();
+  if (logError) std::rethrow_exception(logError);
   return true;
 }
 
@@ -187,6 +208,11 @@ void TKQApplication::SaveProjectInfo() {
   auto properties = info.GetProperties();
   properties.Author = FProject->GetProjectAuthor();
   properties.Notes = FProject->GetProjectNotes();
+  if (const auto run = FLog ? FLog->GetArchive().GetLatestBuildHistoryItem() : std::nullopt) {
+    properties.LastBuildStart = run->StartTime;
+    properties.LastBuildRun = run->GetRunTime();
+    properties.LastBuildState = run->Result;
+  }
   info.ApplyProjectProperties(properties);
   try {
     info.Save();
@@ -223,6 +249,39 @@ TXMLDocument TKQApplication::ExportProjectAsXML(bool includeEnvironmentVariables
   return writer.TakeXMLDocument();
 }
 
+// The log.
+
+void TKQApplication::OpenLog(TProjectLogMode mode, const TDBProgressCallback& progress) {
+  FLogReceiver = nullptr;
+  FLog = nullptr;
+  if (mode == TProjectLogMode::DontLoad || FDisableSaveLogtoArchive) return;
+  auto log = std::make_unique<TInstanceLog>(FActionMessageChannel);
+  log->Open({.FileName = FFileName,
+             .Version = GetProjectFileVersion(),
+             .ExpandExpression = [this](const QString& text) { return ExpandExpression(text, true); }},
+            mode, progress);
+  FLog = std::move(log);
+  FLogReceiver = FLog->GetReceiver();
+}
+
+void TKQApplication::SetDisableSaveLogtoArchive(bool disable) {
+  FDisableSaveLogtoArchive = disable;
+  if (FLog) FLogReceiver->SetDisableSaveLogtoArchive(disable);
+}
+
+bool TKQApplication::ExportLog(TKQLogExport what) const {
+  const auto parent = GetParent();
+  const bool isWhole = what.TargetID.isEmpty() && what.ActionID.isEmpty();
+  const bool isFromRoot = isWhole && parent && what.Options.Contains(TKQLogExportOption::eoExportFromRoot);
+  what.ProjectFileName = isFromRoot ? parent->GetProjectFileName() : FFileName;
+  what.LogTitle = isFromRoot || !what.ActionID.isEmpty() ? QString() : ExtractFileName(FFileName);
+  if (!FLogReceiver) throw EKQLogErrorException(u"Unable to open current log."_s);
+  FLogReceiver->WaitForExportReady();
+  if (what.Format == TExportFormat::efHTML) return false;
+  const TKQLogArchive& archive = *FLogReceiver->GetArchive();
+  return archive.ExportBuildLog(archive.GetCurrentBuildID(), what).has_value();
+}
+
 // Channels and namespaces.
 
 void TKQApplication::SetParentApplication(const std::shared_ptr<IKQApplicationInstance>& parent,
@@ -246,6 +305,8 @@ void TKQApplication::MakeStandAlone() {
 
 void TKQApplication::MakeIncluded(IKQApplicationInstance& parent, bool hookNamespace) {
   FOwnsChannels = false;
+  FLog = nullptr;
+  FLogReceiver = parent.GetLogReceiver();
   FActionMessageChannel = parent.GetActionMessageChannel();
   FVariableMessageChannel = std::make_shared<TTarvoMessageChannelProxy>(parent.GetVariableMessageChannel());
   if (FProject) FVariableMessageChannel->SetOwnerID(FProject->GetProjectID());

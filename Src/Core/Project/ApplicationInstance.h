@@ -3,6 +3,7 @@
 #include <functional>
 #include <memory>
 
+#include "Project/InstanceLog.h"
 #include "Project/Project.h"
 #include "Utils/XML.h"
 
@@ -30,9 +31,12 @@ class TKQApplication : public IKQApplicationInstance {
  public:
   ~TKQApplication() override;
 
-  // The project of a parent is one that it includes; with hookNamespace, both have the same environment. When
-  // this raises, what was open stays open.
-  void LoadProject(const QString& fileName, const std::shared_ptr<IKQApplicationInstance>& parent = {},
+  // When the project cannot be opened, what was open stays open. When its log cannot, it is open without one.
+  void LoadProject(const QString& fileName, TProjectLogMode logMode = TProjectLogMode::Load,
+                   const TDBProgressCallback& logProgress = {});
+  // A project that the parent's includes and that records its runs there; with hookNamespace, both have the
+  // same environment.
+  void LoadProject(const QString& fileName, const std::shared_ptr<IKQApplicationInstance>& parent,
                    bool hookNamespace = false);
   void SetKQAPDefnNotFoundProc(TKQAPDefnNotFoundProc proc) { FDefinitionNotFound = std::move(proc); }
   void NewProject();
@@ -61,6 +65,13 @@ class TKQApplication : public IKQApplicationInstance {
     return FVariableMessageChannel;
   }
 
+  std::shared_ptr<TKQLogReceiver> GetLogReceiver() const override { return FLogReceiver; }
+  // From the next run on, nothing is recorded.
+  void SetDisableSaveLogtoArchive(bool disable);
+  // Writes the run that was started last, or a part of it, into a file; see TKQLogExport for the parts. The
+  // names are those of this project, unless the export is to be from the root. False for HTML.
+  bool ExportLog(TKQLogExport what) const;
+
   std::shared_ptr<TVariableNamespace> GetVariableNameSpace() const override;
   // A predefined variable, for the run and in default values.
   void SetApplicationVariable(const QString& name, const QString& value);
@@ -83,6 +94,8 @@ class TKQApplication : public IKQApplicationInstance {
   TXMLDocument ExportProjectAsXML(bool includeEnvironmentVariables, bool includeSystemVariables);
 
  private:
+  void ReadProjectFile(const QString& fileName);
+  void OpenLog(TProjectLogMode mode, const TDBProgressCallback& progress);
   void MakeStandAlone();
   void MakeIncluded(IKQApplicationInstance& parent, bool hookNamespace);
   void SetupVariableNameSpaces(const std::shared_ptr<TVariableNamespace>& parentNamespace);
@@ -94,6 +107,9 @@ class TKQApplication : public IKQApplicationInstance {
   QString FFileName;
   std::weak_ptr<IKQApplicationInstance> FParent;
   std::shared_ptr<IMessageChannel> FActionMessageChannel, FVariableMessageChannel;
+  std::unique_ptr<TInstanceLog> FLog;  // its own; an included project has none
+  std::shared_ptr<TKQLogReceiver> FLogReceiver;
+  bool FDisableSaveLogtoArchive = false;
   std::shared_ptr<TVariableNamespace> FEnvironmentVariables, FApplicationVariables;
   TStringList FWatchList;
   TKQAPDefnNotFoundProc FDefinitionNotFound;

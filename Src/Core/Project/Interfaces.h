@@ -9,6 +9,7 @@ namespace Tarvo {
 
 enum class TCryptoAlgorithm;
 class IMessageChannel;
+class TKQLogReceiver;
 class TKQProject;
 class TKQProjectObjectList;
 class TVariableNamespace;
@@ -75,6 +76,8 @@ class IKQApplicationInstance {
   // An included project posts the events of its actions where the including one does.
   virtual std::shared_ptr<IMessageChannel> GetActionMessageChannel() const = 0;
   virtual std::shared_ptr<IMessageChannel> GetVariableMessageChannel() const = 0;
+  // What records its runs, which for an included project is that of the including one; none without a log.
+  virtual std::shared_ptr<TKQLogReceiver> GetLogReceiver() const { return nullptr; }
 
   // The object ID of the action list that the run started with.
   virtual QString GetEntryActionListID() const = 0;

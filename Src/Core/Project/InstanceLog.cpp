@@ -1,0 +1,96 @@
+#include "Project/InstanceLog.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+#include "Logging/Utils.h"
+#include "Utils/Files.h"
+#include "Utils/Host.h"
+#include "Utils/IniFile.h"
+#include "Utils/Path.h"
+#include "Utils/System.h"
+#include "Utils/Text.h"
+
+namespace Tarvo {
+
+namespace {
+
+QString DefaultLogFileName(const TInstanceLog::TProjectFile& project) {
+  const QString extension = project.Version < TProjectFileVersion::or5 ? u".log4"_s : u".log5"_s;
+  const QString old = SanitiseTextOld(project.FileName) + extension;
+  return QFileInfo::exists(ToHostPath(old)) ? old : SanitiseText(project.FileName) + extension;
+}
+
+// The folder that the configuration beside the project has for this computer and user; empty when it has none
+// that exists or can be made.
+QString ConfiguredFolder(const TInstanceLog::TProjectFile& project) {
+  const QString fileName = ChangeFileExt(project.FileName, u".orlcfg"_s);
+  if (!QFileInfo::exists(ToHostPath(fileName))) return {};
+  const TMemIniFile configuration(fileName);
+  const QString anybody = u"default"_s, computer = TSystemUtils::GetComputerName(),
+                user = TWindowsUtils::WindowsUserID();
+  const std::pair<QString, QString> candidates[] = {
+      {computer, user}, {computer, anybody}, {anybody, user}, {anybody, anybody}};
+  for (const auto& [section, name] : candidates) {
+    const QString folder = project.ExpandExpression(configuration.ReadString(section, name, {}));
+    if (!folder.isEmpty() && QDir().mkpath(ToHostPath(folder))) return folder;
+  }
+  return {};
+}
+
+QString LogFileName(const TInstanceLog::TProjectFile& project, TProjectLogMode mode) {
+  const QString name = DefaultLogFileName(project);
+  const QString folder = mode == TProjectLogMode::UseConfig ? ConfiguredFolder(project) : QString();
+  return folder.isEmpty() ? name : IncludeTrailingPathDelimiter(folder) + ExtractFileName(name);
+}
+
+}  // namespace
+
+TInstanceLog::TInstanceLog(const std::shared_ptr<IMessageChannel>& channel)
+    : FReceiver(std::make_shared<TKQLogReceiver>(std::make_shared<TKQLogArchive>(), channel)) {}
+
+TInstanceLog::~TInstanceLog() {
+  FReceiver->WaitForExportReady();
+  GetArchive().Close();
+  DeleteTemporary();
+}
+
+void TInstanceLog::Open(const TProjectFile& project, TProjectLogMode mode,
+                        const TDBProgressCallback& progress) {
+  FWantsTemporary = mode == TProjectLogMode::UseTemp;
+  if (project.Version != CurrentProjectFileVersion || FWantsTemporary) return OpenTemporary();
+  const QString fileName = project.ExpandExpression(LogFileName(project, mode));
+  const QFileInfo file(ToHostPath(fileName));
+  if (file.exists() && !file.isWritable()) throw EException(u"Log file is read only: "_s + fileName);
+  if (!GetArchive().Open(fileName, false, progress))
+    throw EException(u"Unable to read log file: "_s + GetArchive().GetErrorMessage());
+}
+
+void TInstanceLog::OpenTemporary() {
+  DeleteTemporary();
+  const QString id = NewGUIDString();
+  const QString fileName = IncludeTrailingPathDelimiter(TPathUtils::GetTemporaryPath()) + u"KQTempLog-"_s +
+                           id.sliced(1, id.size() - 2) + u".log5"_s;
+  try {
+    GetArchive().Open(fileName, false);
+  } catch (const EException& error) {
+    throw EException(u"Unable to create temporary log file: "_s + error.GetMessage());
+  }
+  FTmpFile = fileName;
+}
+
+void TInstanceLog::DeleteTemporary() {
+  if (FTmpFile.isEmpty()) return;
+  if (GetArchive().GetFileName() == FTmpFile) GetArchive().Close();
+  QFile::remove(ToHostPath(FTmpFile));
+  FTmpFile.clear();
+}
+
+void TInstanceLog::FollowProject(const QString& oldFileName, const QString& newFileName) {
+  const bool hasUnwantedTemporary = !FTmpFile.isEmpty() && !FWantsTemporary;
+  if (TFileInfo::IsFileSameExceptExt(oldFileName, newFileName) && !hasUnwantedTemporary) return;
+  GetArchive().SaveAs(SanitiseText(newFileName) + u".log5"_s, true);
+  DeleteTemporary();
+}
+
+}  // namespace Tarvo

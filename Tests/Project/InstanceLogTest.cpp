@@ -1,0 +1,87 @@
+// Which archive an instance records its runs in, and what it exports of them.
+#include <QDir>
+#include <QFile>
+#include <QTemporaryDir>
+
+#include "Messaging/Messages.h"
+#include "Project/ApplicationInstance.h"
+#include "Support.h"
+#include "Utils/Streams.h"
+
+namespace Tarvo {
+namespace {
+
+class InstanceLog : public testing::Test {
+ protected:
+  InstanceLog() {
+    const auto instance = NewApplicationInstance();
+    instance->NewProject();
+    instance->SaveProject(Path(u"My-P.orp5"_s), true);
+    instance->CloseProject();
+    QFile::remove(Path(u"My-P.log5"_s));
+  }
+  QString Path(const QString& name) const { return Folder.filePath(name); }
+  TStringList Logs() const {
+    TStringList names;
+    for (const QString& name : QDir(Folder.path()).entryList({u"*.log5"_s})) names.push_back(name);
+    return names;
+  }
+  static void Run(const TKQApplication& instance, const QString& title) {
+    instance.GetActionMessageChannel()->Post(TCoreBuildStartMessage{.ProjectFile = title});
+    instance.GetActionMessageChannel()->Post(TCoreBuildEndMessage{.BuildResult = true});
+  }
+
+  const QTemporaryDir Folder;
+  const std::shared_ptr<TKQApplication> Instance = NewApplicationInstance();
+};
+
+TEST_F(InstanceLog, StandsBesideTheProject) {
+  Instance->LoadProject(Path(u"My-P.orp5"_s));
+  EXPECT_EQ(Logs(), TStringList{u"My-P.log5"_s});
+  EXPECT_EQ(MessageOf([this] { NewApplicationInstance()->LoadProject(Path(u"My-P.orp5"_s)); }),
+            u"Log file is locked by another Orvane instance");
+  Run(*Instance, u"first"_s);
+  Instance->SaveProject(Path(u"Q.orp5"_s), true);
+  Run(*Instance, u"second"_s);
+  Instance->CloseProject();  // with all that was posted
+
+  TKQLogArchive archive;
+  archive.Open(Path(u"Q.log5"_s), true);
+  EXPECT_EQ(archive.GetLogCount(), 2);
+}
+
+TEST_F(InstanceLog, StandsWhereTheUserWantsIt) {
+  QFile configuration(Path(u"My-P.orlcfg"_s));
+  ASSERT_TRUE(configuration.open(QIODevice::WriteOnly));
+  configuration.write("[another computer]\ndefault=/no/such\n[default]\ndefault=%PROJECTDIR%/Logs/Deep\n");
+  configuration.close();
+  Instance->LoadProject(Path(u"My-P.orp5"_s), TProjectLogMode::UseConfig);
+  EXPECT_TRUE(QFile::exists(Path(u"Logs/Deep/My-P.log5"_s)));
+  EXPECT_EQ(Logs(), TStringList());
+}
+
+TEST_F(InstanceLog, IsTemporaryForNewProjects) {
+  Instance->NewProject();
+  const QString temporary = Instance->GetLogReceiver()->GetArchive()->GetFileName();
+  EXPECT_TRUE(QFile::exists(temporary));
+  Run(*Instance, u"unsaved"_s);
+  Instance->CloseProject();
+  EXPECT_FALSE(QFile::exists(temporary));
+}
+
+TEST_F(InstanceLog, ExportsTheLastRunOnly) {
+  Instance->LoadProject(Path(u"My-P.orp5"_s));
+  const TKQLogExport what{.Options = {TKQLogExportOption::eoIncludeXMLRoot}, .FileName = Path(u"out.xml"_s)};
+  const auto exportIt = [&] { Instance->ExportLog(what); };
+  EXPECT_EQ(MessageOf(exportIt), u"Unable to open current log.");
+  Run(*Instance, u"first"_s);
+  exportIt();
+  EXPECT_TRUE(ReadFile(what.FileName).contains("projectname=\"My-P.orp5\">"));
+
+  Instance->SetDisableSaveLogtoArchive(true);
+  Run(*Instance, u"second"_s);
+  EXPECT_EQ(MessageOf(exportIt), u"Unable to open current log.");
+}
+
+}  // namespace
+}  // namespace Tarvo
