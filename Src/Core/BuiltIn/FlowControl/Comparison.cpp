@@ -1,0 +1,123 @@
+#include "BuiltIn/FlowControl/Comparison.h"
+
+#include <cmath>
+
+#include "Utils/RegularExpression.h"
+#include "Utils/Strings.h"
+
+namespace Tarvo {
+
+namespace {
+
+using enum TKQIfOperator;
+
+constexpr QStringView OperatorStrings[] = {u"=",
+                                           u"<>",
+                                           u"<",
+                                           u"<=",
+                                           u">",
+                                           u">=",
+                                           u"matches Regular Expression",
+                                           u"does not match Regular Expression",
+                                           u"is in",
+                                           u"is not in",
+                                           u"is in CSV",
+                                           u"is not in CSV",
+                                           u"starts with",
+                                           u"does not start with",
+                                           u"ends with",
+                                           u"does not end with"};
+
+bool IsFinite(const QString& text, double& number) {
+  return TryLocaleTextToNumber(text, number) && std::isfinite(number);  // "nan" is a text
+}
+
+bool IsBoolean(const QString& text, bool& value) {
+  double number = 0;
+  const bool isNumber = IsFinite(text, number);
+  value = isNumber ? number != 0 : SameAscii(text, u"True");
+  return isNumber || value || SameAscii(text, u"False");
+}
+
+// The operators come in pairs: each is followed by its negation.
+bool IsNegation(TKQIfOperator comparison) { return int(comparison) % 2 != 0; }
+
+}  // namespace
+
+QString GetOperatorString(TKQIfOperator comparison) { return OperatorStrings[size_t(comparison)].toString(); }
+
+TKQIfOperator GetOperatorFromString(QStringView text) {
+  text = Trim(text);
+  for (size_t i = 0; i < std::size(OperatorStrings); ++i)
+    if (text == OperatorStrings[i]) return TKQIfOperator(i);
+  // As older projects have them.
+  if (text == u"matches RegExp") return coRegExpMatch;
+  if (text == u"does not match RegExp") return coNotRegExpMatch;
+  return coEqual;
+}
+
+QString GetComparisonTypeName(TKQIfComparisonType type) {
+  constexpr QStringView names[] = {u"string", u"integer", u"floating point", u"boolean", u"datetime"};
+  return names[size_t(type)].toString();
+}
+
+bool IsTrueOf(std::partial_ordering order, TKQIfOperator comparison) {
+  switch (comparison) {
+    case coNotEqual:
+      return order != 0;
+    case coLessThan:
+      return order < 0;
+    case coLessThanOrEqual:
+      return order <= 0;
+    case coGreaterThan:
+      return order > 0;
+    case coGreaterThanOrEqual:
+      return order >= 0;
+    default:
+      return order == 0;
+  }
+}
+
+std::partial_ordering CompareValues(const QString& left, const QString& right, TKQIfComparisonType& type) {
+  qint64 leftWhole = 0, rightWhole = 0;
+  if (TryTextToInteger(left, leftWhole) && TryTextToInteger(right, rightWhole)) {
+    type = TKQIfComparisonType::ctInteger;
+    return leftWhole <=> rightWhole;
+  }
+  double leftNumber = 0, rightNumber = 0;
+  if (IsFinite(left, leftNumber) && IsFinite(right, rightNumber)) {
+    type = TKQIfComparisonType::ctFloat;
+    return leftNumber <=> rightNumber;
+  }
+  bool leftBoolean = false, rightBoolean = false;
+  if (IsBoolean(left, leftBoolean) && IsBoolean(right, rightBoolean)) {
+    type = TKQIfComparisonType::ctBoolean;
+    return leftBoolean <=> rightBoolean;
+  }
+  type = TKQIfComparisonType::ctString;
+  return CompareAscii(left, right) <=> 0;
+}
+
+bool FindsText(const QString& left, TKQIfOperator comparison, const QString& right) {
+  const auto finds = [&] {
+    switch (comparison) {
+      case coRegExpMatch:
+      case coNotRegExpMatch:
+        return RegEx::IsMatch(left, right, {RegExOption::IgnoreCase});
+      case coIsSubstring:
+      case coNotSubstring:
+        return !left.isEmpty() && right.contains(left);
+      case coIsCSVMember:
+      case coNotCSVMember:
+        return TStringList::FromText(FastReplace(right, u",", u"\n", true)).Contains(left);
+      case coStartsWith:
+      case coNotStartsWith:
+        return LowerLetters(left).startsWith(LowerLetters(right));
+      default:
+        return LowerLetters(left).endsWith(LowerLetters(right));
+    }
+  };
+  return finds() != IsNegation(comparison);
+}
+
+}  // namespace Tarvo

@@ -1,0 +1,28 @@
+#include "BuiltIn/FlowControl/ElseAction.h"
+
+#include "Utils/ClassTable.h"
+
+namespace Tarvo {
+
+void TKQElseAction::Describe(TClass<TKQElseAction, TKQFlowControlAction>& c) {
+  c.StoredAs("action.else").Title("Else");
+}
+
+bool TKQElseAction::Execute() {
+  if (const auto* const switchAction = dynamic_cast<const IKQSwitchAction*>(GetParent().get())) {
+    if (GetNextSibling()) throw EFailAction(u"Error : Else must be the last child of Switch!"_s);
+    return Decide(!switchAction->CaseFound());
+  }
+
+  auto previous = GetPrevSibling();
+  while (previous && (!previous->GetEnabled() || previous->GetActionType() != TKQActionType::atIfThenAction))
+    previous = previous->GetPrevSibling();
+  const auto* const decision = dynamic_cast<const IDecisionAction*>(previous.get());
+  if (!decision)
+    throw EFailAction(
+        u"Error : Previous Sibling Action must be an \"If Then\" Action, or the Parent Action must be a "
+        "Switch Action!"_s);
+  return Decide(!decision->TestResult());
+}
+
+}  // namespace Tarvo

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "BuiltIn/FlowControl/Decision.h"
+
+namespace Tarvo {
+
+// Runs its children when the nearest decision before it was False. At the end of a Switch, it runs them when
+// no Case has matched.
+class TKQElseAction : public TDecision<TKQFlowControlAction> {
+ public:
+  static void Describe(TClass<TKQElseAction, TKQFlowControlAction>& c);
+
+  TKQActionType GetActionType() const override { return TKQActionType::atElseAction; }
+  int GetHelpTopicID() const override { return 3010; }
+  QString GetQuickHelpFilename() const override { return u"ElseAction.html"_s; }
+
+ protected:
+  bool Execute() override;
+};
+
+}  // namespace Tarvo

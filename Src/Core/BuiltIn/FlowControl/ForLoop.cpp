@@ -1,0 +1,116 @@
+#include "BuiltIn/FlowControl/ForLoop.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "Utils/ClassTable.h"
+#include "Utils/Variants.h"
+
+namespace Tarvo {
+
+void TKQForLoop::Describe(TClass<TKQForLoop, TKQBaseIterator>& c) {
+  c.StoredAs("action.forloop").Title("For Loop");
+  c.Property("FromValue", &TKQForLoop::FFromValue).Default(0);
+  c.Property("ToValue", &TKQForLoop::FToValue).Default(0);
+  c.Property("StepValue", &TKQForLoop::FStepValue).Default(1);
+  c.Property("UseFromVariable", &TKQForLoop::FUseFromVariable).Default(false);
+  c.Property("UseToVariable", &TKQForLoop::FUseToVariable).Default(false);
+  c.Property("UseStepVariable", &TKQForLoop::FUseStepVariable).Default(false);
+  c.Property("FromVariable", &TKQForLoop::FFromVariable).OfType("TVariableName");
+  c.Property("ToVariable", &TKQForLoop::FToVariable).OfType("TVariableName");
+  c.Property("StepVariable", &TKQForLoop::FStepVariable).OfType("TVariableName");
+  c.Property("SubtractOneFromVar", &TKQForLoop::FSubtractOneFromVar).Default(false);
+  c.Property("LoopValueInLogTitle", &TKQForLoop::FLoopValueInLogTitle).Default(true);
+}
+
+QString TKQForLoop::GetFormattedDescription() const {
+  const auto describe = [](int value, bool useVariable, const QString& variable) {
+    return useVariable ? variable : QString::number(value);
+  };
+  const QString text = Format(u"For [ %s ] = [ %s ] To [ %s ]", GetKQVariable(),
+                              describe(FFromValue, FUseFromVariable, FFromVariable),
+                              describe(FToValue, FUseToVariable, FToVariable));
+  if (!FUseStepVariable && FStepValue == 1) return text;
+  return text + Format(u" Step [ %s ]", describe(FStepValue, FUseStepVariable, FStepVariable));
+}
+
+void TKQForLoop::GetPropertyAlias(TStringList& aliases) const {
+  TKQBaseIterator::GetPropertyAlias(aliases);
+  aliases.insert(
+      aliases.end(),
+      {u"[For Loop]"_s, u"FromValue=From Value"_s, u"ToValue=To Value"_s, u"StepValue=Step Value"_s,
+       u"UseFromVariable=Use From Variable"_s, u"UseToVariable=Use To Variable"_s,
+       u"UseStepVariable=Use Step Variable"_s, u"FromVariable=From Variable"_s, u"ToVariable=To Variable"_s,
+       u"StepVariable=Step Variable"_s, u"SubtractOneFromVar=Subtract One From To Variable"_s});
+}
+
+void TKQForLoop::GetPropertyHelp(TStringList& help) const {
+  TKQBaseIterator::GetPropertyHelp(help);
+  help.insert(help.end(), {u"FromValue=From Value (integer)"_s, u"ToValue=To Value (integer)"_s,
+                           u"StepValue=Step Value (integer)"_s,
+                           u"UseFromVariable=Use From Variable (instead of the From value)"_s,
+                           u"UseToVariable=Use To Variable (instead of the To value)"_s,
+                           u"UseStepVariable=Use Step Variable (instead of the Step value)"_s,
+                           u"FromVariable=Variable representing the From value"_s,
+                           u"ToVariable=Variable representing the To value"_s,
+                           u"StepVariable=Variable respresenting the Step value"_s,
+                           u"SubtractOneFromVar=Subtracts 1 From the value of the To variable"_s});
+}
+
+// The run. Variables are read again for every iteration.
+
+void TKQForLoop::ReadEndAndStep() {
+  FTo = GetBound(FToValue, FUseToVariable, FToVariable);
+  if (FUseToVariable && FSubtractOneFromVar) --FTo;
+  FStep = GetBound(FStepValue, FUseStepVariable, FStepVariable);
+}
+
+qint64 TKQForLoop::GetBound(int value, bool useVariable, const QString& variable) const {
+  if (!useVariable) return value;
+  if (!IsVariableDefined(variable)) throw EException(u"Variable not defined : "_s + variable);
+  return GetVariableValue(variable).ToInteger();
+}
+
+bool TKQForLoop::BeforeFirstIteration() {
+  ReadEndAndStep();
+  const qint64 from = GetBound(FFromValue, FUseFromVariable, FFromVariable);
+  if (FStep != 0) {
+    const double count = std::floor(double(FTo - from) / double(FStep)) + 1;
+    SetIterationCount(int(std::clamp<double>(count, 0, std::numeric_limits<int>::max())));
+  }
+  SetLoopValue(from);
+  return true;
+}
+
+void TKQForLoop::AfterEachIteration() {
+  ReadEndAndStep();
+  SetLoopValue(GetLoopValue() + FStep);
+}
+
+bool TKQForLoop::NoMoreIterations() const {
+  return GetExitLoopCalled() || (FStep < 0 ? GetLoopValue() < FTo : GetLoopValue() > FTo);
+}
+
+TVariant TKQForLoop::GetCurrentValue() {
+  const TVariant value = TValueOf<qint64>::ToVariant(GetLoopValue());
+  LogSuccess(Format(u"Looping with %s set to %s", GetKQVariable(), value.ToText()));
+  if (FLoopValueInLogTitle) ShowInLogTitle(Format(u"%s = %s", GetKQVariable(), value.ToText()));
+  return value;
+}
+
+// What the children have left in the loop variable, if that is a number.
+qint64 TKQForLoop::GetLoopValue() const {
+  qint64 value = 0;
+  const TVariant variable = GetKQVariable().isEmpty() ? TVariant() : GetVariableValue(GetKQVariable());
+  const bool isNumber =
+      TVariantUtils::VarCanConvertToString(variable) && TryTextToInteger(variable.ToText(), value);
+  return isNumber ? value : FLoopValue;
+}
+
+void TKQForLoop::SetLoopValue(qint64 value) {
+  if (!GetKQVariable().isEmpty()) SetVariable(GetKQVariable(), TValueOf<qint64>::ToVariant(value));
+  FLoopValue = value;
+}
+
+}  // namespace Tarvo

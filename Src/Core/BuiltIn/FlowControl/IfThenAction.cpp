@@ -1,0 +1,159 @@
+#include "BuiltIn/FlowControl/IfThenAction.h"
+
+#include <algorithm>
+
+#include "BuiltIn/VariableReference.h"
+#include "Utils/ClassTable.h"
+
+namespace Tarvo {
+
+namespace {
+
+QString ItemOf(const TStringList& list, int index) {
+  return index < int(list.size()) ? list[size_t(index)] : QString();
+}
+
+void SetFirst(TStringList& list, const QString& value) {
+  if (list.empty()) list.emplace_back();
+  list[0] = value;
+}
+
+QString Shorten(const QString& text) {
+  constexpr qsizetype longest = 33;
+  return text.size() > longest ? text.first(longest - 3) + u"..."_s : text;
+}
+
+}  // namespace
+
+void TKQIfThenAction::Describe(TClass<TKQIfThenAction, TKQAction>& c) {
+  c.StoredAs("action.ifthen").Title("If .. Then");
+  c.Property("OperatorsStorageString", &TKQIfThenAction::GetOperatorsStorageString,
+             &TKQIfThenAction::SetOperatorsStorageString);
+  c.Property("LHSStorageString", &TKQIfThenAction::GetLHSStorageString,
+             &TKQIfThenAction::SetLHSStorageString);
+  c.Property("RHSStorageString", &TKQIfThenAction::GetRHSStorageString,
+             &TKQIfThenAction::SetRHSStorageString);
+  c.Property("LHSValues", &TKQIfThenAction::GetLHSValues);
+  c.Property("RHSValues", &TKQIfThenAction::GetRHSValues);
+  c.Property("Operator", &TKQIfThenAction::GetIfOperator, &TKQIfThenAction::SetIfOperator).NotStored();
+  c.Property("Value1", &TKQIfThenAction::GetValue1, &TKQIfThenAction::SetValue1).NotStored();
+  c.Property("Value2", &TKQIfThenAction::GetValue2, &TKQIfThenAction::SetValue2).NotStored();
+  c.Property("TermJoiner", &TKQIfThenAction::FTermJoiner).Default(TKQIfTermJoiner::jwOr);
+  c.Property("ShortCircuitEvaluation", &TKQIfThenAction::FShortCircuitEvaluation).Default(true);
+  c.Property("ResultInLogTitle", &TKQIfThenAction::FResultInLogTitle).Default(true);
+  c.Property("ExpandActionLogTitle", &TKQIfThenAction::GetExpandActionLogTitle,
+             &TKQIfThenAction::SetExpandActionLogTitle)
+      .Default(false);
+}
+
+// The terms.
+
+int TKQIfThenAction::GetTermCount() const {
+  return int(std::max({FLHSValues.size(), FRHSValues.size(), FOperators.size()}));
+}
+
+void TKQIfThenAction::DeleteTerm(int index) {
+  for (TStringList* list : {&FLHSValues, &FRHSValues, &FOperators})
+    if (index >= 0 && index < int(list->size())) list->erase(list->begin() + index);
+}
+
+TKQIfOperator TKQIfThenAction::GetOperators(int index) const {
+  return GetOperatorFromString(ItemOf(FOperators, index));
+}
+
+void TKQIfThenAction::SetOperators(int index, TKQIfOperator comparison) {
+  while (int(FOperators.size()) <= index) FOperators.push_back(u"="_s);
+  FOperators[size_t(index)] = GetOperatorString(comparison);
+}
+
+void TKQIfThenAction::SetValue1(const QString& value) { SetFirst(FLHSValues, value); }
+void TKQIfThenAction::SetValue2(const QString& value) { SetFirst(FRHSValues, value); }
+
+TKQIfThenAction::TTerm TKQIfThenAction::GetTerm(int index) const {
+  return {ItemOf(FLHSValues, index), ItemOf(FRHSValues, index), GetOperators(index)};
+}
+
+QString TKQIfThenAction::JoinTerms(QStringView pattern, QStringView orText, QStringView andText) const {
+  QString text;
+  for (int i = 0; i < GetTermCount(); ++i) {
+    if (i > 0) text += FTermJoiner == TKQIfTermJoiner::jwOr ? orText : andText;
+    const TTerm term = GetTerm(i);
+    text += Format(pattern, term.Left, GetOperatorString(term.Operator), term.Right);
+  }
+  return text;
+}
+
+QString TKQIfThenAction::GetFormattedDescription() const {
+  return u"If"_s + JoinTerms(u" [%s] %s [%s]", u"  or ", u"  and ");
+}
+
+void TKQIfThenAction::GetHiddenProperties(TStringList& properties) const {
+  TKQAction::GetHiddenProperties(properties);
+  properties.insert(properties.end(),
+                    {u"LHSStorageString"_s, u"RHSStorageString"_s, u"OperatorsStorageString"_s});
+}
+
+// The run.
+
+bool TKQIfThenAction::Execute() {
+  if (GetTermCount() == 0) throw EFailAction(u"Error : No terms specified for evaluation."_s);
+  LogInfo(u"Expression:"_s);
+  LogInfo(u"     If "_s + JoinTerms(u"( %s %s %s ) ", u"or ", u"and "));
+  LogInfo(u"Expanded Values:"_s);
+
+  const bool isOr = FTermJoiner == TKQIfTermJoiner::jwOr;
+  bool result = !isOr;
+  for (int i = 0; i < GetTermCount(); ++i) {
+    bool outcome = false;
+    try {
+      if (!Evaluate(GetTerm(i), i + 1, outcome)) return false;
+    } catch (const std::exception&) {
+      throw EFailAction(u"Error : "_s + CurrentExceptionMessage());
+    }
+    result = isOr ? result || outcome : result && outcome;
+    if (FShortCircuitEvaluation && result == isOr) break;
+  }
+  if (FResultInLogTitle) ShowInLogTitle(BooleanToString(result));
+  LogSuccess(result ? u"Expression evaluated True - child actions will be run"_s
+                    : u"Expression evaluated False - child actions will be skipped"_s);
+  return Decide(result);
+}
+
+// False when a value cannot be expanded; the log then says why.
+bool TKQIfThenAction::Evaluate(const TTerm& term, int number, bool& outcome) {
+  QString left, right;
+  if (!TryExpandExpression(Format(u"Term %d left hand value", number), term.Left, left, false) ||
+      !TryExpandExpression(Format(u"Term %d rigth and value", number), term.Right, right, false))
+    return false;
+  const QString name = GetOperatorString(term.Operator), shownRight = SafeExpandExpression(term.Right, false),
+                shownLeft = Shorten(SafeExpandExpression(term.Left, false));
+
+  if (IsRelational(term.Operator)) {
+    auto type = TKQIfComparisonType::ctDateTime;
+    std::partial_ordering order = std::partial_ordering::unordered;
+    if (!TryVariableComparison(term, order)) order = CompareValues(left, right, type);
+    outcome = IsTrueOf(order, term.Operator);
+    LogInfo(Format(u"     %s %s %s  [%s comparison evaluates %s]", shownLeft, name, Shorten(shownRight),
+                   GetComparisonTypeName(type), outcome ? u"true"_s : u"false"_s));
+    return true;
+  }
+  try {
+    outcome = FindsText(left, term.Operator, right);
+  } catch (const EException& error) {
+    throw EException(Format(u"Could not evaluate expression \"%s\" : %s", shownRight, error.GetMessage()));
+  }
+  LogInfo(Format(u"     \"%s\" %s \"%s\"", shownLeft, name, Shorten(shownRight)));
+  return true;
+}
+
+// Dates are compared as such, not by the texts of their formats.
+bool TKQIfThenAction::TryVariableComparison(const TTerm& term, std::partial_ordering& order) const {
+  const QString left = GetReferencedVariable(term.Left), right = GetReferencedVariable(term.Right);
+  if (GetVariableType(left) != TVariableType::btDateTime ||
+      GetVariableType(right) != TVariableType::btDateTime)
+    return false;
+  order = GetVariableValue(left).ToDateTime() <=> GetVariableValue(right).ToDateTime();
+  return true;
+}
+
+}  // namespace Tarvo

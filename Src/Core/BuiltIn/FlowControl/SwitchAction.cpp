@@ -1,0 +1,99 @@
+#include "BuiltIn/FlowControl/SwitchAction.h"
+
+#include "Utils/ClassTable.h"
+#include "Utils/RegularExpression.h"
+
+namespace Tarvo {
+
+// Switch
+
+void TKQSwitchAction::Describe(TClass<TKQSwitchAction, TKQFlowControlAction>& c) {
+  c.StoredAs("action.switch").Title("Switch");
+  c.Property("SwitchValue", &TKQSwitchAction::FSwitchValue);
+  c.Property("AllowBlankValue", &TKQSwitchAction::FAllowBlankValue).Default(false);
+}
+
+QString TKQSwitchAction::GetFormattedDescription() const { return Format(u"Switch [%s]", FSwitchValue); }
+
+void TKQSwitchAction::GetPropertyAlias(TStringList& aliases) const {
+  TKQFlowControlAction::GetPropertyAlias(aliases);
+  aliases.push_back(u"SwitchValue=Switch Value"_s);
+}
+
+void TKQSwitchAction::GetPropertyHelp(TStringList& help) const {
+  TKQFlowControlAction::GetPropertyHelp(help);
+  help.push_back(u"SwitchValue=The value that will be tested against each case"_s);
+}
+
+bool TKQSwitchAction::Execute() {
+  FCaseFound = false;
+  if (!TryExpandExpression(u"SwitchValue"_s, FSwitchValue, FExpandedValue, !FAllowBlankValue)) return false;
+  LogInfo(u"Switch value: "_s + SafeExpandExpression(FSwitchValue, false));
+
+  using enum TKQActionType;
+  constexpr TSet<TKQActionType> allowed = {atCommentAction, atCaseAction, atElseAction};
+  for (const auto& child : GetChildActions())
+    if (!allowed.Contains(child->GetActionType()))
+      throw EFailAction(u"Only Case or Else Actions may be child actions of the Switch Action"_s);
+  return true;
+}
+
+bool TKQSwitchAction::TestValue(const QString& value, bool useRegex) {
+  const bool matches =
+      useRegex ? RegEx::IsMatch(FExpandedValue, value, {RegExOption::IgnoreCase, RegExOption::MultiLine})
+               : SameAscii(FExpandedValue, value);
+  FCaseFound |= matches;
+  return matches;
+}
+
+// Case
+
+void TKQCaseAction::Describe(TClass<TKQCaseAction, TKQFlowControlAction>& c) {
+  c.StoredAs("action.case").Title("Case");
+  c.Property("CaseValue", &TKQCaseAction::FCaseValue);
+  c.Property("UseRegex", &TKQCaseAction::FUseRegex).Default(false);
+  c.Property("ExpandActionLogTitle", &TKQCaseAction::GetExpandActionLogTitle,
+             &TKQCaseAction::SetExpandActionLogTitle)
+      .Default(false);
+}
+
+QString TKQCaseAction::GetFormattedDescription() const { return Format(u"Case [%s]", FCaseValue); }
+
+void TKQCaseAction::GetPropertyAlias(TStringList& aliases) const {
+  TKQFlowControlAction::GetPropertyAlias(aliases);
+  aliases.push_back(u"CaseValue=Case Value"_s);
+}
+
+void TKQCaseAction::GetPropertyHelp(TStringList& help) const {
+  TKQFlowControlAction::GetPropertyHelp(help);
+  help.push_back(u"CaseValue=The value that will be compared with the switch value"_s);
+}
+
+bool TKQCaseAction::Execute() {
+  bool matches = false;
+  try {
+    matches = Matches();
+  } catch (const std::exception&) {
+    throw EFailAction(u"Error : "_s + CurrentExceptionMessage());
+  }
+  const QString shown = SafeExpandExpression(FCaseValue, false);
+  if (matches)
+    LogSuccess(Format(u"Case [%s] matches", shown));
+  else
+    LogInfo(Format(u"Case [%s] doesn't match", shown));
+  return Decide(matches);
+}
+
+bool TKQCaseAction::Matches() {
+  const QString value = ExpandExpression(FCaseValue, true);
+  auto* const switchAction = dynamic_cast<IKQSwitchAction*>(GetParent().get());
+  if (!switchAction) throw EException(u"Parent Action not Switch Action!"_s);
+  return !switchAction->CaseFound() && switchAction->TestValue(value, FUseRegex);
+}
+
+void TKQCaseAction::GetNextActionSource(TKQNextActionSourceState state, TKQNextAction& next) {
+  TDecision::GetNextActionSource(state, next);
+  if (state == TKQNextActionSourceState::nsAfterChildren) next = TKQNextAction::naParentNextSibling;
+}
+
+}  // namespace Tarvo

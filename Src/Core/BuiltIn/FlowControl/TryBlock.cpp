@@ -1,0 +1,132 @@
+#include "BuiltIn/FlowControl/TryBlock.h"
+
+#include "Actions/ValidationErrors.h"
+#include "Utils/ClassTable.h"
+#include "Variables/Namespace.h"
+
+namespace Tarvo {
+
+using enum TKQActionType;
+
+namespace {
+
+bool IsOneOf(const std::shared_ptr<TKQAction>& action, TSet<TKQActionType> types) {
+  return action && types.Contains(action->GetActionType());
+}
+
+}  // namespace
+
+bool TKQExceptionBlockAction::Validate(TKQActionValidationError& errors) {
+  try {
+    CheckProjectStructure();
+    return true;
+  } catch (const EProjectStructure& error) {
+    errors.AddError(u"Project Structure"_s, error.GetMessage());
+    return false;
+  }
+}
+
+// Try
+
+void TKQTryAction::Describe(TClass<TKQTryAction, TKQFlowControlAction>& c) {
+  c.StoredAs("action.try").Title("Try");
+}
+
+void TKQTryAction::CheckProjectStructure() const {
+  auto part = GetNextBlockSibling(*this);
+  if (!IsOneOf(part, {atCatchAction, atFinallyAction}))
+    throw EProjectStructure(u"Next Sibling Action not Catch or Finally"_s);
+  if (IsOneOf(part, {atCatchAction})) part = GetNextBlockSibling(*part);
+  if (IsOneOf(part, {atFinallyAction})) {
+    part = GetNextBlockSibling(*part);
+    if (IsOneOf(part, {atCatchAction}))
+      throw EProjectStructure(u"Catch Action must be before Finally Action"_s);
+  }
+  if (!IsOneOf(part, {atEndAction})) throw EProjectStructure(u"No Matching End Action Found"_s);
+}
+
+bool TKQTryAction::Execute() {
+  if (GetRetryCount() > 0)
+    LogInfo(Format(u"Retrying Try block (try %d of %d)...", quint64(GetRetryCount()) + 1,
+                   quint64(GetMaxRetryAttempts()) + 1));
+  return true;
+}
+
+// Catch
+
+void TKQExceptAction::Describe(TClass<TKQExceptAction, TKQFlowControlAction>& c) {
+  c.StoredAs("action.catch").Title("Catch");
+  c.Property("ErrorsVariableName", &TKQExceptAction::FErrorsVariableName).OfType("TVariableName");
+  c.Property("ErrorActionVariableName", &TKQExceptAction::FErrorActionVariableName).OfType("TVariableName");
+  c.Property("AppendErrors", &TKQExceptAction::FAppendErrors).Default(false);
+}
+
+void TKQExceptAction::CheckProjectStructure() const {
+  if (!IsOneOf(GetPrevBlockSibling(*this), {atTryAction}))
+    throw EProjectStructure(u"Previous Sibling not Try Action"_s);
+}
+
+void TKQExceptAction::SetErrors(const QString& errorActionDescription, const QString& errors) {
+  FErrorActionDescription = errorActionDescription;
+  FErrors = errors;
+}
+
+bool TKQExceptAction::Execute() {
+  if (!FException) {
+    SetActionStatus(TKQActionStatus::bsCompletedSkipped);
+    return true;
+  }
+  try {
+    StoreErrors();
+  } catch (const std::exception&) {
+    throw EFailAction(CurrentExceptionMessage());
+  }
+  return true;
+}
+
+void TKQExceptAction::StoreErrors() {
+  const auto variables = GetVariableNameSpace();
+  if (FAppendErrors && variables)
+    variables->AppendToVariable(FErrorsVariableName, u"\r\n"_s, FErrors);
+  else
+    SetVariable(FErrorsVariableName, FErrors);
+  SetVariable(FErrorActionVariableName, FErrorActionDescription);
+}
+
+// Finally
+
+void TKQFinallyAction::Describe(TClass<TKQFinallyAction, TKQFlowControlAction>& c) {
+  c.StoredAs("action.finally").Title("Finally");
+}
+
+void TKQFinallyAction::CheckProjectStructure() const {
+  if (!IsOneOf(GetPrevBlockSibling(*this), {atTryAction, atCatchAction}))
+    throw EProjectStructure(u"Previous Sibling not Try or Except Action"_s);
+}
+
+// End
+
+void TKQEndBlockAction::Describe(TClass<TKQEndBlockAction, TKQFlowControlAction>& c) {
+  c.StoredAs("action.end").Title("End");
+}
+
+void TKQEndBlockAction::CheckProjectStructure() const {
+  if (!IsOneOf(GetPrevBlockSibling(*this), {atCatchAction, atFinallyAction}))
+    throw EProjectStructure(u"Previous Sibling not Catch or Finally Action"_s);
+}
+
+void TKQEndBlockAction::StoreErrors(const QString& errorActionDescription, const QString& errors) {
+  FErrorActionDescription = errorActionDescription;
+  FErrors = errors;
+}
+
+QString TKQEndBlockAction::GetErrors() const {
+  return FErrors.isEmpty() ? TKQExceptionBlockAction::GetErrors() : FErrors;
+}
+
+QString TKQEndBlockAction::GetErrorActionDescription() const {
+  return FErrorActionDescription.isEmpty() ? TKQExceptionBlockAction::GetErrorActionDescription()
+                                           : FErrorActionDescription;
+}
+
+}  // namespace Tarvo

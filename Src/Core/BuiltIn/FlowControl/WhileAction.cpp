@@ -1,0 +1,43 @@
+#include "BuiltIn/FlowControl/WhileAction.h"
+
+#include "Actions/ActionScript.h"
+#include "Utils/ClassTable.h"
+
+namespace Tarvo {
+
+void TWhileAction::Describe(TClass<TWhileAction, TKQAction>& c) {
+  c.StoredAs("action.while").Title("While Loop");
+}
+
+QString TWhileAction::GetFormattedDescription() const {
+  const auto condition = GetScriptToRun(u"Condition");
+  if (!condition) return GetActionName() + u" []"_s;
+  const QStringView text = Trim(condition->GetScript());
+  return Format(u"%s [ %s ]", GetActionName(), TStringList::FromText(text).front());
+}
+
+// The last thing that happens to a While is that its condition skips it.
+QString TWhileAction::GetStatusText() const {
+  const TKQActionStatus status = GetActionStatus();
+  const bool hasRun = status == TKQActionStatus::bsSkipped && FIterationCount > 0;
+  return hasRun || status == TKQActionStatus::bsCompleted ? Format(u"%d Iterations", FIterationCount)
+                                                          : TKQAction::GetStatusText();
+}
+
+void TWhileAction::ResetBuildStatus() {
+  TKQAction::ResetBuildStatus();
+  FIterationCount = 0;
+}
+
+bool TWhileAction::Execute() {
+  ++FIterationCount;
+  return true;
+}
+
+void TWhileAction::GetNextActionSource(TKQNextActionSourceState state, TKQNextAction& next) {
+  if (state != TKQNextActionSourceState::nsAfterChildren) return;
+  next = FExitCalled ? TKQNextAction::naDelegateToParent : TKQNextAction::naSelf;
+  FExitCalled = false;
+}
+
+}  // namespace Tarvo

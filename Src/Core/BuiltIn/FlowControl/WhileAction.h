@@ -1,0 +1,32 @@
+#pragma once
+
+#include "Actions/Base.h"
+#include "Actions/Facets.h"
+
+namespace Tarvo {
+
+// Repeats its children as long as its condition holds, which the engine tests before every turn.
+class TWhileAction : public TKQAction, public IKQIteratorAction, public IKQActionNeedsRuntimeReset {
+ public:
+  static void Describe(TClass<TWhileAction, TKQAction>& c);
+
+  QString GetFormattedDescription() const override;
+  QString GetStatusText() const override;
+  int GetHelpTopicID() const override { return 509; }
+  QString GetQuickHelpFilename() const override { return u"While.html"_s; }
+
+  void ExitLoop() override { FExitCalled = true; }
+  bool IsLoopAction() const override { return true; }
+  void Reset() override { FExitCalled = false; }
+  void ResetBuildStatus() override;
+
+ protected:
+  bool Execute() override;
+  void GetNextActionSource(TKQNextActionSourceState state, TKQNextAction& next) override;
+
+ private:
+  int FIterationCount = 0;
+  bool FExitCalled = false;
+};
+
+}  // namespace Tarvo

@@ -1,0 +1,12 @@
+#include "BuiltIn/VariableReference.h"
+
+#include "Utils/RegularExpression.h"
+
+namespace Tarvo {
+
+QString GetReferencedVariable(const QString& text) {
+  static const TRegularExpression reference(uR"(^(?:%|\$\()([^%.!)]+)(?:%|\))$)"_s);
+  return reference.Match(text).GetGroup(1).GetValue();
+}
+
+}  // namespace Tarvo

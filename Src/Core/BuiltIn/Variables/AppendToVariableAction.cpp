@@ -1,0 +1,63 @@
+#include "BuiltIn/Variables/AppendToVariableAction.h"
+
+#include "Actions/ValidationErrors.h"
+#include "Utils/ClassTable.h"
+#include "Variables/Namespace.h"
+
+namespace Tarvo {
+
+void TAppendToVariableAction::Describe(TClass<TAppendToVariableAction, TKQAction>& c) {
+  c.StoredAs("action.variable.append").Title("Append To Variable");
+  c.Property("SeparateWithCRLF", &TAppendToVariableAction::FSeparateWithCRLF).NotStored();
+  c.Property("SeparateWithTAB", &TAppendToVariableAction::FSeparateWithTAB).NotStored();
+  c.Property("TheVariable", &TAppendToVariableAction::FVariableName).OfType("TVariableName").NotStored();
+  c.Property("ExpandVariables", &TAppendToVariableAction::FExpandVariables).Default(true);
+  c.Property("NewValue", &TAppendToVariableAction::FNewValue);
+  c.Property("VariableName", &TAppendToVariableAction::FVariableName).OfType("TVariableName");
+  c.Property("Separator", &TAppendToVariableAction::FSeparator).Default(TAppendSeparator::sepNone);
+}
+
+QString TAppendToVariableAction::GetFormattedDescription() const {
+  return Format(u"%s[%s]", GetActionName(), FVariableName);
+}
+
+void TAppendToVariableAction::GetHiddenProperties(TStringList& properties) const {
+  TKQAction::GetHiddenProperties(properties);
+  properties.insert(properties.end(), {u"SeparateWithCRLF"_s, u"SeparateWithTAB"_s, u"TheVariable"_s});
+}
+
+void TAppendToVariableAction::Loaded() {
+  TKQAction::Loaded();
+  if (FSeparateWithCRLF)
+    FSeparator = TAppendSeparator::sepCRLF;
+  else if (FSeparateWithTAB)
+    FSeparator = TAppendSeparator::sepTab;
+}
+
+bool TAppendToVariableAction::Validate(TKQActionValidationError& errors) {
+  if (FVariableName.isEmpty()) errors.AddError(u"VariableName"_s, u"No variable Selected"_s);
+  if (FNewValue.isEmpty()) errors.AddError(u"Text to Append"_s, u"No text provided."_s);
+  return !FVariableName.isEmpty() && !FNewValue.isEmpty();
+}
+
+bool TAppendToVariableAction::Execute() {
+  constexpr QStringView separators[] = {u"", u"\r\n", u"\t"};
+  try {
+    if (FVariableName.isEmpty()) throw EException(u"No Variable specified"_s);
+    if (!IsVariableDefined(FVariableName))
+      throw EException(Format(u"Variable %s is not defined or in scope.", FVariableName));
+    const QString text = FExpandVariables ? ExpandExpression(FNewValue, true) : FNewValue;
+    GetVariableNameSpace()->AppendToVariable(FVariableName, separators[size_t(FSeparator)].toString(), text);
+    LogSuccess(u"Value appended to variable : "_s + FVariableName);
+    return true;
+  } catch (const std::exception&) {
+    const QString message = CurrentExceptionMessage();
+    const bool isSecret = GetVariableType(FVariableName) == TVariableType::btPassword;
+    LogError(Format(u"Unable to Append to Variable : %s to : %s", FVariableName,
+                    isSecret ? u"*****"_s : FNewValue));
+    LogError(message);
+    return false;
+  }
+}
+
+}  // namespace Tarvo

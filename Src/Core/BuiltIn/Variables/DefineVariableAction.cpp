@@ -1,0 +1,139 @@
+#include "BuiltIn/Variables/DefineVariableAction.h"
+
+#include "Project/Project.h"
+#include "Utils/ClassTable.h"
+#include "Variables/Exceptions.h"
+#include "Variables/Namespace.h"
+
+namespace Tarvo {
+
+namespace {
+
+QString Show(const QString& value, TVariableType type) {
+  return type == TVariableType::btPassword ? u"*****"_s : value;
+}
+
+// Whether nobody seems to have changed the value since the variable began with its default value.
+bool HasDefaultValue(const IVariable& variable) {
+  const TVariant value = variable.GetAsVariant();
+  if (value.GetKind() == TVariant::TKind::Text) return value == TVariant(variable.GetDefaultValue());
+  try {
+    const TVariant initial = variable.ComputeDefault([](const QString& text) { return text; });
+    return value.GetKind() != initial.GetKind() || value == initial;
+  } catch (const EVariableResetException&) {
+    return true;
+  }
+}
+
+}  // namespace
+
+void TKQDefineVariableAction::Describe(TClass<TKQDefineVariableAction, TKQAction>& c) {
+  c.StoredAs("action.variable.define").Title("Define Variable (Deprecated)");
+  c.Property("KQVariable", &TKQDefineVariableAction::FKQVariable);
+  c.Property("DefaultValue", &TKQDefineVariableAction::FDefaultValue);
+  c.Property("EnvironmentVariable", &TKQDefineVariableAction::FEnvironmentVariable).Default(false);
+  c.Property("Macro", &TKQDefineVariableAction::FMacro).Default(false);
+  c.Property("Persistent", &TKQDefineVariableAction::FPersistent).Default(false);
+  c.Property("FailIfAlreadyDefined", &TKQDefineVariableAction::FFailIfAlreadyDefined).Default(false);
+  c.Property("SetDefaultIfUndefined", &TKQDefineVariableAction::FSetDefaultIfUndefined).Default(true);
+  c.Property("SetOptionsIfDefined", &TKQDefineVariableAction::FSetOptionsIfDefined).Default(false);
+  c.Property("ExpandExpressionBeforeSetting", &TKQDefineVariableAction::FExpandExpressionBeforeSetting)
+      .Default(false);
+  c.Property("BasicType", &TKQDefineVariableAction::FBasicType).Default(TVariableType::btVariant);
+  c.Property("FormatString", &TKQDefineVariableAction::FFormatString);
+}
+
+QString TKQDefineVariableAction::GetFormattedDescription() const {
+  return Format(u"%s [ Project : %s]", GetActionName(), FKQVariable);
+}
+
+void TKQDefineVariableAction::GetPropertyAlias(TStringList& aliases) const {
+  TKQAction::GetPropertyAlias(aliases);
+  aliases.insert(
+      aliases.end(),
+      {u"[Define Variable]"_s, u"KQVariable=New Variable Name"_s, u"DefaultValue=Default Value"_s,
+       u"EnvironmentVariable=Environment Variable"_s, u"Macro=Is Macro"_s, u"Persistent=Is Persistent"_s,
+       u"FailIfAlreadyDefined=Fail if already defined"_s, u"SetDefaultIfUndefined=Set default if defined"_s,
+       u"ExpandExpressionBeforeSetting=Expand expression before setting"_s});
+}
+
+void TKQDefineVariableAction::GetPropertyHelp(TStringList& help) const {
+  TKQAction::GetPropertyHelp(help);
+  help.insert(
+      help.end(),
+      {u"KQVariable=The name of the new variable to define"_s,
+       u"DefaultValue=The default value to assign to the variable"_s,
+       u"EnvironmentVariable=Make available as an Windows Environment Variable"_s,
+       u"Macro=Macro variables are fully re-evaluated ever time they are used"_s,
+       u"Persistent=The value of a persistent variable is automatically saved and loaded when the project is "
+       "closed and opened"_s,
+       u"FailIfAlreadyDefined=Fail the action if the variable is already defined"_s,
+       u"SetDefaultIfUndefined=If the variable is already defined, then set it's value to the default value "
+       "specified"_s,
+       u"ExpandExpressionBeforeSetting=Determins if the variable value will be expanded or not"_s});
+}
+
+bool TKQDefineVariableAction::Execute() {
+  QString name, defaultValue = FDefaultValue;
+  if (!TryExpandExpression(u"Variable Name"_s, FKQVariable, name, true)) return false;
+  if (FExpandExpressionBeforeSetting &&
+      !TryExpandExpression(u"Default Value"_s, FDefaultValue, defaultValue, false))
+    return false;
+  try {
+    AddVariableToProject(name, defaultValue);
+    return true;
+  } catch (const EVariableException& error) {
+    throw EFailAction(error.GetMessage());
+  }
+}
+
+void TKQDefineVariableAction::AddVariableToProject(const QString& name, const QString& defaultValue) {
+  const auto project = GetProject();
+  Assert(project != nullptr, "A variable is defined outside a project");
+  const auto variables = project->GetVariables();
+  const auto variable = variables->ResolveVariable(name);
+  if (!variable) return AddVariable(*variables, name, defaultValue);
+  if (FFailIfAlreadyDefined) throw EFailAction(Format(u"Error: Variable %s is already defined.", name));
+  LogWarning(Format(u"Warning: Variable %s is already defined.", name));
+  if (FSetDefaultIfUndefined) SetDefaultValue(*variables, *variable, defaultValue);
+  if (FSetOptionsIfDefined) SetOptions(*variable);
+}
+
+void TKQDefineVariableAction::AddVariable(TVariableNamespace& variables, const QString& name,
+                                          const QString& defaultValue) {
+  const TVariableDefinition definition = {.Name = name,
+                                          .GroupName = u"Runtime Defined"_s,
+                                          .Type = FBasicType,
+                                          .FormatString = FFormatString,
+                                          .DefaultValue = defaultValue,
+                                          .MakeEnv = FEnvironmentVariable,
+                                          .IsMacro = FMacro,
+                                          .IsPersistent = FPersistent};
+  variables.AddVariable(definition);
+  variables.SetVariableValue(name, defaultValue);
+  LogSuccess(Format(u"New project variable %s defined.", name));
+  if (!defaultValue.isEmpty()) LogSuccess(u"Default value : "_s + Show(defaultValue, FBasicType));
+
+  const auto project = GetProject()->GetRootProject();
+  if (project && project->GetIsIncluded()) project->AddRuntimeDefinedVariable(definition);
+}
+
+void TKQDefineVariableAction::SetDefaultValue(TVariableNamespace& variables, IVariable& variable,
+                                              const QString& defaultValue) {
+  LogInfo(u"Setting default to "_s + Show(defaultValue, variable.GetVariableType()));
+  if (!variable.GetIsMacro() && HasDefaultValue(variable))
+    variables.SetVariableValue(variable.GetName(), defaultValue);
+  variable.SetDefaultValue(defaultValue);
+}
+
+void TKQDefineVariableAction::SetOptions(IVariable& variable) {
+  LogInfo(u"Setting variable options..."_s);
+  LogInfo(u"Setting Macro to "_s + BooleanToString(FMacro));
+  variable.SetIsMacro(FMacro);
+  LogInfo(u"Setting Persistent to "_s + BooleanToString(FPersistent));
+  variable.SetIsPersistent(FPersistent);
+  LogInfo(u"Setting \"Make Available as Environment\" to "_s + BooleanToString(FEnvironmentVariable));
+  variable.SetMakeEnv(FEnvironmentVariable);
+}
+
+}  // namespace Tarvo

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "Actions/Base.h"
+#include "Utils/Types.h"
+
+namespace Tarvo {
+
+class IVariable;
+
+// Creates a variable of the project while the project runs. One that is there already can get a new default
+// value and new options.
+class TKQDefineVariableAction : public TKQAction {
+ public:
+  static void Describe(TClass<TKQDefineVariableAction, TKQAction>& c);
+
+  QString GetFormattedDescription() const override;
+  int GetHelpTopicID() const override { return 5240; }
+  QString GetQuickHelpFilename() const override { return u"DefineVariable.html"_s; }
+  void GetPropertyAlias(TStringList& aliases) const override;
+  void GetPropertyHelp(TStringList& help) const override;
+
+ protected:
+  bool Execute() override;
+
+ private:
+  void AddVariableToProject(const QString& name, const QString& defaultValue);
+  void AddVariable(TVariableNamespace& variables, const QString& name, const QString& defaultValue);
+  void SetDefaultValue(TVariableNamespace& variables, IVariable& variable, const QString& defaultValue);
+  void SetOptions(IVariable& variable);
+
+  QString FKQVariable, FDefaultValue, FFormatString;
+  TVariableType FBasicType = TVariableType::btVariant;
+  bool FEnvironmentVariable = false, FMacro = false, FPersistent = false;
+  bool FFailIfAlreadyDefined = false, FSetDefaultIfUndefined = true, FSetOptionsIfDefined = false;
+  bool FExpandExpressionBeforeSetting = false;
+};
+
+}  // namespace Tarvo

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "Actions/Base.h"
+
+namespace Tarvo {
+
+// Gives a variable its default value back, as it stands.
+class TKQResetVariableAction : public TKQAction {
+ public:
+  static void Describe(TClass<TKQResetVariableAction, TKQAction>& c);
+
+  QString GetFormattedDescription() const override;
+  int GetHelpTopicID() const override { return 5250; }
+  QString GetQuickHelpFilename() const override { return u"ResetVariable.html"_s; }
+
+ protected:
+  bool Execute() override;
+
+ private:
+  QString FKQVariable;
+};
+
+}  // namespace Tarvo

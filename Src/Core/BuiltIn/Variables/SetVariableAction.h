@@ -1,0 +1,97 @@
+#pragma once
+
+#include <array>
+
+#include "Actions/Base.h"
+
+namespace Tarvo {
+
+// What happens to the value before the variable gets it.
+enum class TKQSetVariableModifier {
+  smNone,
+  smTrim,
+  smTrimLeft,
+  smTrimRight,
+  smIncludeTrailingBackSlash,
+  smExcludeTrailingBackSlash,
+  smExtractFileName,
+  smExtractFilePath,
+  smExtractFileDrive,
+  smExtractFileExt,
+  smShortFileName,
+  smAddQuotes,
+  smAddDoubleQuotes,
+  smStripQuotes,
+  smIncrement,
+  smDeincrement,
+  smLowerCase,
+  smUpperCase,
+  smEncrypt,
+  smDecrypt,
+  smRemoveFileExt
+};
+
+// The type that the value gets. By default it is the one that the text looks like.
+enum class TKQSetVariableForceType {
+  ftDefault,
+  ftString,
+  ftInteger,
+  ftFloat,
+  ftBoolean,
+  ftDateTime,
+  ftPassword
+};
+
+// How editors call these values, and what they say of the modifiers.
+extern const std::array<QStringView, 21> SetVariableModifierStrings, SetVariableExtendedModifierStrings;
+extern const std::array<QStringView, 7> SetVariableForceType;
+
+// Gives a variable a new value.
+//
+// A value that is a secret, for a password variable or as the user says so, is stored encrypted and never
+// shown.
+class TSetVariableAction : public TKQAction {
+ public:
+  static void Describe(TClass<TSetVariableAction, TKQAction>& c);
+
+  // The setting of the whole process under which the modifiers encrypt and decrypt.
+  static void SetModifierKey(const QString& key);
+
+  QString GetFormattedDescription() const override;
+  int GetHelpTopicID() const override { return 510; }
+  QString GetQuickHelpFilename() const override { return u"Plugins\\SetVariable.html"_s; }
+  void GetHiddenProperties(TStringList& properties) const override;
+  void GetPropertyAlias(TStringList& aliases) const override;
+  void GetPropertyHelp(TStringList& help) const override;
+
+  const QString& GetNewValue() const { return FNewValue; }
+  void SetNewValue(const QString& value);
+
+ protected:
+  bool Execute() override;
+
+ private:
+  bool IsSecret() const;
+  bool IsNewValueStored() const { return !IsSecret(); }
+  QString GetToken() const;  // the secret as projects store it
+  void SetToken(const QString& token);
+
+  void CheckVariable() const;
+  bool CopyDateTime();
+  QString GetExpression() const;  // from which the new value comes; empty when it stands as written
+  QString ReadNewValue() const;
+  bool ShowsPassword() const;
+  QString ApplyModifier(const QString& value);
+  TVariant Convert(const QString& value) const;
+  void LogNewValue(const QString& shown);
+
+  QString FNewValue, FVariableName;
+  TKQSetVariableModifier FModifier = TKQSetVariableModifier::smNone;
+  TKQSetVariableForceType FForceType = TKQSetVariableForceType::ftDefault;
+  bool FApplyToExisting = false, FDoExpandExpression = true;
+
+  bool FIsFromToken = false;  // then it is stored as one again, even if its variable is gone
+  QString FUnreadableToken;
+};
+
+}  // namespace Tarvo
