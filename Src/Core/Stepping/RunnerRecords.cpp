@@ -54,7 +54,7 @@ void TTargetRunner::SendTargetStartMessage() {
 }
 
 void TTargetRunner::SendTargetEndMessage() {
-  UpdateCallStack(nullptr);
+  LeaveActionsFor(nullptr);
   if (FTarget->GetIsPseudoActionList()) return;
   FChannel->Post(TCoreActionListEndMessage{.TargetCurrentID = FTarget->GetObjectID(),
                                            .TargetID = FTarget->GetTargetID(),

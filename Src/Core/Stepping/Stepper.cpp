@@ -49,9 +49,12 @@ void TStepper::SendCommand(TSteppingCommand command) {
     case TSteppingCommand::Run:
     case TSteppingCommand::StepInto:
     case TSteppingCommand::StepOver:
+      if (!target || !target->Continue(command)) return;
       state->StepMode = ModeOf(command);
-      state->Command = command;
+      state->HasCommand = true;
       FCommandGiven.notify_all();
+      state.GetLock().unlock();
+      TargetUpdated();
       return;
     case TSteppingCommand::Pause:
       state->StepMode = TSteppingMode::None;
@@ -73,7 +76,7 @@ void TStepper::BeginRun(TSteppingMode mode) {
   auto state = FState.Lock();
   state->Stop = std::stop_source();
   state->StepMode = mode;
-  state->Command.reset();
+  state->HasCommand = false;
   state->HasPauseRequest = false;
 }
 
@@ -100,13 +103,13 @@ std::shared_ptr<TTargetRunner> TStepper::PeekTarget() const {
 
 bool TStepper::TakePauseRequest() { return std::exchange(FState.Lock()->HasPauseRequest, false); }
 
-std::optional<TSteppingCommand> TStepper::WaitForCommand() {
+bool TStepper::WaitForCommand() {
   auto state = FState.Lock();
   state->HasPauseRequest = false;
   // One wait for both, so that no stop is lost between them.
-  FCommandGiven.wait(state.GetLock(), state->Stop.get_token(), [&] { return state->Command.has_value(); });
-  const auto command = std::exchange(state->Command, std::nullopt);
-  return state->Stop.stop_requested() ? std::nullopt : command;
+  FCommandGiven.wait(state.GetLock(), state->Stop.get_token(), [&] { return state->HasCommand; });
+  state->HasCommand = false;
+  return !state->Stop.stop_requested();
 }
 
 void TStepper::TargetUpdated() {

@@ -58,8 +58,8 @@ class TStepper {
   int TargetCount() const { return int(FState.Lock()->Targets.size()); }
 
   bool TakePauseRequest();
-  std::optional<TSteppingCommand> WaitForCommand();  // none: the run is stopped
-  void TargetUpdated();                              // the state of the innermost runner has changed
+  bool WaitForCommand();  // to go on. False: the run is stopped
+  void TargetUpdated();   // the state of the innermost runner has changed
 
   void SetHooks(TIncludedProjectHooks hooks) { FHooks.Set(std::move(hooks)); }
   std::shared_ptr<IKQApplicationInstance> OpenProject(const QString& projectFile,
@@ -75,7 +75,7 @@ class TStepper {
     std::stop_source Stop;
     std::vector<std::shared_ptr<TTargetRunner>> Targets;
     TSteppingMode StepMode = TSteppingMode::None;
-    std::optional<TSteppingCommand> Command;  // that the innermost runner waits for
+    bool HasCommand = false;  // that the innermost runner waits for
     bool HasPauseRequest = false;
     TSummaryState Summary;
     std::function<void()> OnStateChanged;

@@ -115,7 +115,8 @@ bool TTargetRunner::IsStopped() {
 }
 
 TTargetRunner::TActionPtr TTargetRunner::StepAction(const TActionPtr& action) {
-  UpdateCallStack(action);
+  LeaveActionsFor(action);
+  FCallStack.push_back(action);
   FBlocks.StartAction(action);
   FNestedStop.reset();
   TStep step{action};
@@ -149,7 +150,7 @@ TTargetRunner::TActionPtr TTargetRunner::StepAction(const TActionPtr& action) {
     throw;
   }
   finish();
-  UpdateCallStack(next);
+  LeaveActionsFor(next);
   SetNextAction(next);
   return next;
 }
@@ -267,13 +268,11 @@ TTargetRunner::TActionPtr TTargetRunner::Fail(const TKQAction& action) {
 }
 
 // Leaves the actions that the next one is not in.
-void TTargetRunner::UpdateCallStack(const TActionPtr& next) {
-  if (next && !FCallStack.empty() && FCallStack.back() == next) return;
+void TTargetRunner::LeaveActionsFor(const TActionPtr& next) {
   while (!FCallStack.empty() && !(next && next->GetParent() == FCallStack.back())) {
     SendActionChildrenDoneMessage(*FCallStack.back());
     FCallStack.pop_back();
   }
-  if (next) FCallStack.push_back(next);
 }
 
 TTargetRunner::TPauseReason TTargetRunner::GetPauseReason(TKQAction& action, bool isFirst, bool pausesFirst) {
@@ -305,8 +304,7 @@ bool TTargetRunner::PauseBefore(TKQAction& action, TPauseReason reason) {
         action);  // announced twice at a breakpoint: for the action, and for the pause
   }
   SetRunState(TTargetState::asPaused);
-  const auto command = FSettings.Stepper->WaitForCommand();
-  if (!command) {
+  if (!FSettings.Stepper->WaitForCommand()) {
     action.SetActionStatus(TKQActionStatus::bsReady);
     SendActionEndBreakPointMessage(action);
     return false;
@@ -314,7 +312,13 @@ bool TTargetRunner::PauseBefore(TKQAction& action, TPauseReason reason) {
   FRunsThrough = false;
   FChannel->Post(TCoreBuildContinueMessage());
   SendActionEndBreakPointMessage(action);
-  SetRunState(*command == TSteppingCommand::Run ? TTargetState::asRunning : TTargetState::asStepping);
+  return true;
+}
+
+bool TTargetRunner::Continue(TSteppingCommand command) {
+  const auto actions = FActions.Lock();
+  if (actions->RunState != TTargetState::asPaused) return false;
+  actions->RunState = command == TSteppingCommand::Run ? TTargetState::asRunning : TTargetState::asStepping;
   return true;
 }
 

@@ -53,6 +53,8 @@ class TTargetRunner : public IKQActionContext, public std::enable_shared_from_th
   void NoteNestedRun(const TRunResult& result);
 
   TTargetRunnerState GetState() const;
+  // A paused list goes on from here on for all who ask. False when it is not paused.
+  bool Continue(TSteppingCommand command);
   // While an action executes; otherwise they do nothing.
   void StopSignalled();
   void TerminateAction();
@@ -110,7 +112,7 @@ class TTargetRunner : public IKQActionContext, public std::enable_shared_from_th
   std::optional<TDeparture> FindDeparture(const TStep& step);
   TActionPtr GoTo(const TDestination& destination);
   TActionPtr Fail(const TKQAction& action);
-  void UpdateCallStack(const TActionPtr& next);
+  void LeaveActionsFor(const TActionPtr& next);
 
   // Pausing before an action.
   TPauseReason GetPauseReason(TKQAction& action, bool isFirst, bool pausesFirst);

@@ -1,0 +1,154 @@
+// How a host runs a project, steps through it and stops it.
+#include <atomic>
+#include <random>
+
+#include "Stepping/TestRun.h"
+#include "Stepping/TimeoutMonitorThread.h"
+
+namespace Tarvo {
+namespace {
+
+using testing::ElementsAre;
+
+TEST_F(TRunTest, RecordsEveryActionWithItsChildren) {
+  const auto group = Add<TGroupAction>();
+  Add(group);
+  Add();
+  EXPECT_THAT(
+      Run(), ElementsAre(5121, 5125, 5140, 5150, 5151, 5150, 5151, 5162, 5162, 5150, 5151, 5162, 5141, 5122));
+  EXPECT_TRUE(Runner.GetRunResult());
+}
+
+TEST_F(TRunTest, RunsAgainAfterAFailure) {
+  const auto action = Add();
+  int runs = 0;
+  action->OnExecute = [&runs](TScriptedAction&) { return ++runs > 2; };
+  for (const bool result : {false, false, true}) {
+    EXPECT_EQ(Run().back(), 5122u);
+    EXPECT_EQ(Runner.GetRunResult(), result);
+    EXPECT_EQ(Runner.GetResult()->Failure.ActionID, result ? QString() : action->GetObjectID());
+  }
+}
+
+TEST_F(TRunTest, RecordsTheEndWhenAnErrorEscapes) {
+  Add()->OnExecute = [](TScriptedAction&) -> bool { throw 1; };
+  Run();
+  EXPECT_FALSE(Runner.GetRunResult());
+  EXPECT_TRUE(Runner.GetState().IsStopped);
+}
+
+TEST_F(TRunTest, IgnoresAStopBetweenRuns) {
+  Add();
+  Runner.Stop();
+  Run();
+  EXPECT_TRUE(Runner.GetRunResult());
+}
+
+TEST_F(TRunTest, StepsAndPauses) {
+  const auto group = Add<TGroupAction>();
+  std::vector<int> done;
+  for (int i = 0; i < 3; ++i)
+    Add(i < 2 ? group : nullptr)->OnExecute = [&done, i](TScriptedAction&) {
+      done.push_back(i);
+      return true;
+    };
+  Runner.StepOver();
+  for (const size_t count : {0, 0, 1, 2}) {
+    WaitForPause();
+    EXPECT_EQ(done.size(), count);
+    Runner.StepOver();
+  }
+  WaitForEnd();
+  EXPECT_THAT(done, ElementsAre(0, 1, 2));
+}
+
+TEST_F(TRunTest, ShutsDownAtABreakpoint) {
+  Add()->CreateBreakPoint();
+  Runner.Run();
+  WaitForPause();
+  Runner.Shutdown();
+  EXPECT_FALSE(Runner.GetIsRunning());
+  EXPECT_TRUE(Runner.GetResult()->Interrupted);
+}
+
+TEST_F(TRunTest, StopsAfterTheFirstListThatFails) {
+  int runs = 0;
+  for (const QString& name : {u"First"_s, u"Second"_s}) {
+    const auto action = New<TScriptedAction>();
+    action->SetParent(List(name)->GetRootAction());
+    action->OnExecute = [&runs](TScriptedAction&) {
+      ++runs;
+      return false;
+    };
+  }
+  Runner.SetTargetsToRun({List(u"First"_s)->GetTargetID(), List(u"Second"_s)->GetTargetID()});
+  for (int i = 1; i <= 2; ++i) {
+    Run();
+    EXPECT_EQ(runs, i);
+    EXPECT_FALSE(Runner.GetRunResult());
+  }
+}
+
+// Whatever a host does and when: the run has one start and one end, and the next one begins anew.
+TEST_F(TRunTest, EndsWhateverTheHostDoes) {
+  const auto loop = Add<TKQForLoop>();
+  TVariant last = 100000;
+  loop->Put(u"ToValue", {&last, 1});
+  const auto block = Add<TKQTryAction>(loop);
+  Add(block);
+  Add(block)->OnExecute = [n = 0](TScriptedAction&) mutable { return ++n % 3 != 0; };
+  Add<TKQExceptAction>(loop);
+  Add<TKQEndBlockAction>(loop);
+
+  std::mt19937 random(20261225);
+  const auto choose = [&random](int count) { return int(random() % unsigned(count)); };
+  for (int i = 0; i < 100; ++i) {
+    Runner.Run();
+    for (int commands = choose(6); commands > 0; --commands) {
+      switch (choose(5)) {
+        case 0:
+          Runner.Pause();
+          break;
+        case 1:
+          Runner.Run();
+          break;
+        case 2:
+          Runner.StepOver();
+          break;
+        case 3:
+          Runner.TerminateAction();
+          break;
+        default:
+          std::this_thread::sleep_for(std::chrono::microseconds(choose(500)));
+          Runner.Pump();
+      }
+    }
+    Runner.Stop();
+    WaitForEnd();
+    const std::vector<quint32> records = Records->Take();
+    EXPECT_TRUE(Runner.GetState().IsStopped);
+    for (const quint32 id : {5121u, 5122u}) EXPECT_EQ(std::ranges::count(records, id), 1) << "round " << i;
+    EXPECT_EQ(std::ranges::count(records, 5140u), std::ranges::count(records, 5141u)) << "round " << i;
+    EXPECT_EQ(std::ranges::count(records, 5151u), std::ranges::count(records, 5162u)) << "round " << i;
+  }
+}
+
+TEST(TimeoutMonitor, TellsItsTargetUnlessItIsTerminated) {
+  struct TTimeout : IKQTimeoutTarget {
+    explicit TTimeout(int minutes) : Minutes(minutes) {}
+    int GetTimeoutMinutes() override { return Minutes; }
+    void TimeoutElapsed() override { HasElapsed = true; }
+    const int Minutes;
+    std::atomic<bool> HasElapsed = false;
+  };
+  const auto now = std::make_shared<TTimeout>(0), never = std::make_shared<TTimeout>(60);
+  {
+    const TTimeoutMonitorThread first(now), second(never);
+    while (!now->HasElapsed) std::this_thread::yield();
+  }
+  EXPECT_FALSE(never->HasElapsed);
+  EXPECT_EQ(never.use_count(), 1);
+}
+
+}  // namespace
+}  // namespace Tarvo
