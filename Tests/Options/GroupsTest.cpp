@@ -1,6 +1,4 @@
 // The built-in groups: what files mean to them, and what they write.
-#include <QDir>
-
 #include "OptionFiles.h"
 
 namespace Tarvo {

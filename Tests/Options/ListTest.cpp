@@ -1,17 +1,33 @@
 // Registering, finding, loading and saving groups of options.
 #include <thread>
 
-#include <QDir>
 #include <unistd.h>
 
 #include "OptionFiles.h"
 #include "Options/ScriptGlobals.h"
 #include "Options/StringExpand.h"
 #include "Utils/ClassTable.h"
+#include "Utils/Host.h"
 #include "Variables/GlobalNamespaceManager.h"
 
 namespace Tarvo {
 namespace {
+
+// A group as action packages define them: its class stands for many.
+class TPackageOptions : public TKQOptionsObject {
+ public:
+  explicit TPackageOptions(const QString& key) : FKey(key) {}
+  QString GetOptionsName() const override { return FKey; }
+  QString GetOptionsCategory() const override { return u"Packages"_s; }
+  QString GetOptionKey() const override { return FKey; }
+
+ private:
+  QString FKey;
+};
+
+void RegisterPackageOptions(const QString& key, const QByteArray& bitmap = {}) {
+  OptionsService().RegisterCustomOptions([key] { return New<TPackageOptions>(key); }, bitmap);
+}
 
 // A group with options of the kinds that the built-in ones do not have, and a section below its own.
 class TTestOptions : public TKQOptionsObject {
@@ -71,41 +87,41 @@ TEST_F(OptionsList, SavesNothingOfAGroupThatFails) {
 }
 
 TEST_F(OptionsList, ReadsSecretsOfBothCiphers) {
-  const auto options = FindOptions<TTestOptions>();
-  for (const auto algorithm : {TCryptoAlgorithm::AES256, TCryptoAlgorithm::Blowfish}) {
+  using enum TCryptoAlgorithm;
+  for (const auto& [algorithm, other] : {std::pair(Blowfish, AES256), std::pair(AES256, Blowfish)}) {
+    const QString secret = u"Geheimnis ß "_s + EnumName(algorithm);
     CryptoOptions()->SetDefaultCryptoAlgorithm(algorithm);
-    EXPECT_TRUE(CryptoOptions()->IsModified());
-    options->Secret = u"Geheimnis ß"_s;
+    FindOptions<TTestOptions>()->Secret = secret;
     Options().SaveOptions();
     const QString saved = GetUserFile();
-    EXPECT_TRUE(
-        saved.contains(u"Secret="_s + TCryptoUtils::EncryptString(algorithm, options->Secret) + u"\r\n"_s));
+    EXPECT_TRUE(saved.contains(u"Secret="_s + TCryptoUtils::EncryptString(algorithm, secret) + u"\r\n"_s));
 
-    // As when somebody has changed the cipher by hand.
-    SetUserFile(saved.contains(u"Algorithm=1") ? QString(saved).replace(u"Algorithm=1"_s, u"Algorithm=0"_s)
-                                               : QString(saved).replace(u"Algorithm=0"_s, u"Algorithm=1"_s));
+    // As when somebody has changed the cipher by hand. It is known before secrets are read.
+    const QString entry = u"DefaultCryptoAlgorithm="_s;
+    SetUserFile(
+        QString(saved).replace(entry + QString::number(int(algorithm)), entry + QString::number(int(other))));
     Restart();
-    EXPECT_EQ(FindOptions<TTestOptions>()->Secret, options->Secret);
-    EXPECT_NE(CryptoOptions()->GetDefaultCryptoAlgorithm(), algorithm);
+    EXPECT_EQ(FindOptions<TTestOptions>()->Secret, secret);
+    EXPECT_EQ(CryptoOptions()->GetDefaultCryptoAlgorithm(), other);
+    CryptoOptions()->SetDefaultCryptoAlgorithm(other);
+    EXPECT_FALSE(CryptoOptions()->IsModified());
+    CryptoOptions()->SetDefaultCryptoAlgorithm(algorithm);
+    EXPECT_TRUE(CryptoOptions()->IsModified());
   }
   EXPECT_THROW(TKQOptionsObject::DecryptString(u"x"_s), ECryptoError);
   EXPECT_EQ(TKQOptionsObject::DecryptString({}), QString());
 }
 
-class TLateOptions : public TTestOptions {
- public:
-  static void Describe(TClass<TLateOptions, TTestOptions>& c) { c.Title("Late"); }
-};
-
 TEST_F(OptionsList, KeepsLiveObjectsWhenOthersAreRegistered) {
   const auto before = OptionsService().GetOptionsList();
   const auto options = ScriptOptions();
   options->SetOptionExplicit(true);
-  OptionsService().RegisterOptionsClass<TLateOptions>({});
-  OptionsService().RegisterOptionsClass<TLateOptions>({});
+  const QString late = NewGUIDString();
+  RegisterPackageOptions(late);
+  RegisterPackageOptions(late);
+  EXPECT_EQ(Options().GetObjects().size(), before->GetObjects().size() + 1);
   EXPECT_EQ(ScriptOptions(), options);
   EXPECT_TRUE(options->GetOptionExplicit());
-  EXPECT_EQ(Options().GetObjects().size(), before->GetObjects().size() + 1);
 
   Options().LoadOptions();
   EXPECT_FALSE(options->GetOptionExplicit());
@@ -131,33 +147,24 @@ TEST_F(OptionsList, FindsGroups) {
 
 TEST_F(OptionsList, KnowsPagesAndPictures) {
   const TOptionPageClass page = [] { return std::shared_ptr<IKQOptionPage>(); };
+  const auto options = FindOptions<TTestOptions>();
+  const size_t before = OptionsService().FindOptionInfo(*options)->PageClasses.size();
   OptionsService().RegisterOptionPages<TTestOptions>({page, page});
   OptionsService().RegisterOptionPages<TTestOptions>({page});
-  const auto info = OptionsService().FindOptionInfo(*New<TTestOptions>());
+  const auto info = OptionsService().FindOptionInfo(*options);
   EXPECT_EQ(info->Name, u"Tests\\Test"_s);
   EXPECT_EQ(info->SearchKeyWords, u"words"_s);
-  EXPECT_EQ(info->PageClasses.size(), 3U);
+  EXPECT_EQ(info->PageClasses.size(), before + 3);
 
-  const auto addPackage = [](const QString& key, int width) {
-    class TPackageOptions : public TKQOptionsObject {
-     public:
-      explicit TPackageOptions(const QString& key) : FKey(key) {}
-      QString GetOptionsName() const override { return FKey; }
-      QString GetOptionsCategory() const override { return u"Packages"_s; }
-      QString GetOptionKey() const override { return FKey; }
-
-     private:
-      QString FKey;
-    };
-    QByteArray bitmap("BM" + QByteArray(60, '\0'));
+  for (const int width : {16, 17}) {
+    QByteArray bitmap = "BM" + QByteArray(60, '\0');
     bitmap[18] = char(width);
     bitmap[22] = 16;
-    OptionsService().RegisterCustomOptions([key] { return New<TPackageOptions>(key); }, bitmap);
-    return OptionsService().FindOptionInfo(*New<TPackageOptions>(key));
-  };
-  EXPECT_FALSE(addPackage(u"P1"_s, 16)->Bitmap.isEmpty());
-  EXPECT_TRUE(addPackage(u"P2"_s, 17)->Bitmap.isEmpty());
-  EXPECT_NE(Options().GetOptionsObject(u"Packages"_s, u"P2"_s), nullptr);
+    const QString key = u"Picture"_s + QString::number(width);
+    RegisterPackageOptions(key, bitmap);
+    const auto package = Options().GetOptionsObject(u"Packages"_s, key);
+    EXPECT_EQ(OptionsService().FindOptionInfo(*package)->Bitmap.isEmpty(), width != 16);
+  }
 }
 
 // In a process of its own, since the answer whether they can be written is found once.
@@ -177,21 +184,25 @@ TEST_F(OptionsList, SkipsOptionsOfAllUsersThatCannotBeWritten) {
 
 TEST_F(OptionsList, ServesOtherThreadsWhileItChanges) {
   std::atomic<int> reads = 0;
-  const auto read = [&reads](const std::stop_token& stop) {
+  std::atomic<bool> failed = false;
+  const auto read = [&](const std::stop_token& stop) {
     while (!stop.stop_requested()) {
       const QString folder = ScriptOptions()->GetPythonLibraryDir();
       const TStringList names = LogOptions()->GetOtherXMLOptions();
-      if ((folder.isEmpty() || folder.size() == 40) && names.size() != 1) ++reads;
+      if (folder != QString(folder.size(), folder.isEmpty() ? QChar() : folder[0]) || names.size() % 2 != 0)
+        failed = true;
+      ++reads;
     }
   };
   const std::jthread first(read), second(read);
   for (int i = 0; i < 20 || reads < 20; ++i) {
-    ScriptOptions()->SetPythonLibraryDir(QString(40, QChar(u'a' + i % 26)));
+    ScriptOptions()->SetPythonLibraryDir(QString(40 + i % 7, QChar(u'a' + i % 26)));
     LogOptions()->SetOtherXMLOptions({u"a"_s, QString::number(i)});
     if (i % 10 == 0) Options().SaveOptions();
     if (i % 10 == 5) Options().LoadOptions();
-    OptionsService().RegisterCustomOptions([] { return New<TLateOptions>(); }, {});
+    RegisterPackageOptions(u"Package"_s + QString::number(i % 20));
   }
+  EXPECT_FALSE(failed);
 }
 
 TEST(OptionStringExpand, SeesTheEnvironmentAndPredefinedVariables) {

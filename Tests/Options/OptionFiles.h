@@ -1,6 +1,7 @@
 // What the tests of options share.
 #pragma once
 
+#include <QDir>
 #include <QFile>
 
 #include "Options/Crypto.h"

@@ -3,7 +3,6 @@
 #include <csignal>
 #include <thread>
 
-#include <QDir>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -48,32 +47,34 @@ TEST_F(SharedOptions, KeepTheChangesOfAllProcesses) {
 }
 
 TEST_F(SharedOptions, AreWholeWhenAProcessIsKilled) {
-  constexpr int length = 200000;
+  constexpr int length = 50000;
   ScriptOptions()->SetPythonLibraryDir(QString(length, u'a'));
   Options().SaveOptions();
-  QString last;
-  int changes = 0;
-  for (int i = 0; i < 40; ++i) {
+  const qsizetype size = GetUserFile().size();
+  for (int i = 0; i < 20; ++i) {
+    int saved[2];
+    ASSERT_EQ(pipe(saved), 0);
     const pid_t process = fork();
-    if (process == 0) {
-      for (int n = i;; ++n) {
-        ScriptOptions()->SetPythonLibraryDir(QString(length, QChar(u'a' + n % 26)));
-        Options().SaveOptions();
-      }
+    for (int n = 0; process == 0; ++n) {
+      ScriptOptions()->SetPythonLibraryDir(QString(length, QChar(u'b' + n % 20)));
+      Options().SaveOptions();
+      [[maybe_unused]] const auto written = write(saved[1], "x", 1);
     }
-    std::this_thread::sleep_for(std::chrono::microseconds(3000 + 977 * i));
+    char byte;
+    ASSERT_EQ(read(saved[0], &byte, 1), 1);
+    std::this_thread::sleep_for(
+        std::chrono::microseconds(400 * i));  // another moment of the next save each time
     kill(process, SIGKILL);
     waitpid(process, nullptr, 0);
+    close(saved[0]);
+    close(saved[1]);
 
     Restart();
     const QString folder = ScriptOptions()->GetPythonLibraryDir();
+    ASSERT_NE(folder[0], u'a');
     ASSERT_EQ(folder, QString(length, folder[0]));
-    ASSERT_TRUE(GetUserFile().endsWith(u"\r\n\r\n"));
-    ASSERT_EQ(GetUserFile().count(u'['), 5);  // four groups, one of which has a list
-    changes += folder != last;
-    last = folder;
+    ASSERT_EQ(GetUserFile().size(), size);
   }
-  EXPECT_GT(changes, 1);
 }
 
 }  // namespace

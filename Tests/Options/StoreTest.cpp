@@ -1,6 +1,4 @@
 // The option files, section by section.
-#include <QDir>
-
 #include "OptionFiles.h"
 
 namespace Tarvo {
