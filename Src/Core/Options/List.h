@@ -21,9 +21,9 @@ class TKQOptionsList {
 
   bool IsModified() const;
   void LoadOptions() const { Load(FObjects); }  // changes that were not saved are lost
-  // Other processes keep what they have saved of groups that have not changed here. Groups that cannot be
-  // saved are skipped, and then it raises; but where force is set, the options of all users are saved in any
-  // case, and the error is not raised.
+  // Groups that have not changed here stay as other processes have saved them. Those that cannot be saved are
+  // left out, which raises at the end. Force does not raise, and tries to save the options of all users even
+  // where their file does not look writable.
   void SaveOptions(bool force = false, bool writeVersionMarker = false) const;
 
  private:

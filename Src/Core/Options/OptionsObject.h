@@ -26,8 +26,9 @@ class TKQOptionsObject : public TObject {
   virtual TKQOptionType GetOptionType() const { return TKQOptionType::ktMachine; }
   virtual QString GetOptionsName() const;  // the title, for people
   virtual QString GetOptionsCategory() const = 0;
-  virtual QString GetOptionKey() const = 0;                      // the section
-  virtual QString GetOldVersionOptionKey() const { return {}; }  // read and removed where that one is missing
+  virtual QString GetOptionKey() const = 0;  // the section
+  // Read where that one is missing, and then removed.
+  virtual QString GetOldVersionOptionKey() const { return {}; }
   virtual QString GetSearchKeyWords() const { return {}; }
 
   // The store is open at the section, which is empty when options are saved. Overrides add what the class
@@ -61,8 +62,8 @@ class TKQOptionsObject : public TObject {
 
   std::atomic<bool> FModified = false;
   std::atomic<bool> FWasUpgraded = false;
-  TOptionChanges
-      FLastSaved;  // what SaveOptions wrote, or would have written, when file and object last agreed
+  // What SaveOptions wrote when the group was last saved, or would have written when it was loaded.
+  TOptionChanges FLastSaved;
 };
 
 }  // namespace Tarvo

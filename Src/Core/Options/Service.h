@@ -5,6 +5,9 @@
 //   const std::shared_ptr<TKQLogOptions> options = FindOptions<TKQLogOptions>();
 #pragma once
 
+#include <functional>
+#include <optional>
+
 #include "Options/Interfaces.h"
 #include "Options/List.h"
 
@@ -22,7 +25,7 @@ struct TOptionInfo {
   TOptionsFactory Create;
 };
 
-// Any thread may use it at any time. Letter case does not matter.
+// Keeps the groups in the order of their registration. Any thread may use it at any time.
 class TOptionsService {
  public:
   // The first group of a name stays. The picture is one of the module's resources; only the IDE needs it.
@@ -40,7 +43,7 @@ class TOptionsService {
   }
   void RegisterOptionPages(const TKQOptionsObject& options, const std::vector<TOptionPageClass>& pages);
 
-  std::vector<TOptionInfo> GetOptionInfos() const { return FState.Lock()->Infos; }  // as they were registered
+  std::vector<TOptionInfo> GetOptionInfos() const { return FState.Lock()->Infos; }
   std::optional<TOptionInfo> FindOptionInfo(const TKQOptionsObject& options) const;
 
   // The live objects of all groups. Their options are loaded when somebody first asks for them; an object
@@ -52,7 +55,7 @@ class TOptionsService {
  private:
   struct TState {
     std::vector<TOptionInfo> Infos;
-    std::shared_ptr<const TKQOptionsList> List;  // of the first so many of them
+    std::shared_ptr<const TKQOptionsList> List;  // may lack the last ones
   };
 
   void RegisterOptionsClass(TOptionsFactory create, const QString& imageName);
@@ -66,7 +69,8 @@ TOptionsService& OptionsService();
 // The live options of a class, or none when it is not registered.
 template <std::derived_from<TKQOptionsObject> T>
 std::shared_ptr<T> FindOptions() {
-  for (const auto& options : OptionsService().GetOptionsList()->GetObjects())
+  const auto list = OptionsService().GetOptionsList();  // others may replace it
+  for (const auto& options : list->GetObjects())
     if (&options->GetClass() == &ClassOf<T>()) return std::static_pointer_cast<T>(options);
   return nullptr;
 }

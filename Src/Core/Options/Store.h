@@ -33,7 +33,7 @@ class TKQOptionsStore {
   TKQOptionsStore(const TKQOptionsStore&) = delete;
   TKQOptionsStore& operator=(const TKQOptionsStore&) = delete;
 
-  // What the work writes. It does not reach the file.
+  // What the work writes. It does not reach the file, even if the work commits it.
   static TOptionChanges Record(TKQOptionType optionType,
                                const std::function<void(TKQOptionsStore& store)>& work);
 
