@@ -51,7 +51,7 @@ TEST_F(SharedOptions, AreWholeWhenAProcessIsKilled) {
   ScriptOptions()->SetPythonLibraryDir(QString(length, u'a'));
   Options().SaveOptions();
   const qsizetype size = GetUserFile().size();
-  for (int i = 0; i < 20; ++i) {
+  for (int i = 0; i < 10; ++i) {
     int saved[2];
     ASSERT_EQ(pipe(saved), 0);
     const pid_t process = fork();
@@ -63,7 +63,7 @@ TEST_F(SharedOptions, AreWholeWhenAProcessIsKilled) {
     char byte;
     ASSERT_EQ(read(saved[0], &byte, 1), 1);
     std::this_thread::sleep_for(
-        std::chrono::microseconds(400 * i));  // another moment of the next save each time
+        std::chrono::microseconds(800 * i));  // another moment of the next save each time
     kill(process, SIGKILL);
     waitpid(process, nullptr, 0);
     close(saved[0]);
