@@ -62,8 +62,8 @@ TEST_F(SharedOptions, AreWholeWhenAProcessIsKilled) {
     }
     char byte;
     ASSERT_EQ(read(saved[0], &byte, 1), 1);
-    std::this_thread::sleep_for(
-        std::chrono::microseconds(800 * i));  // another moment of the next save each time
+    // Another moment of the next save each time.
+    std::this_thread::sleep_for(std::chrono::microseconds(800 * i));
     kill(process, SIGKILL);
     waitpid(process, nullptr, 0);
     close(saved[0]);
