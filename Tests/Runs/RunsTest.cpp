@@ -1,5 +1,6 @@
 // Whole projects: NAME.orp5 with NAME.log, what the example host prints of its run. Adding a scenario is
-// adding two files. What changes from run to run is left out of the comparison.
+// adding two files. What changes from run to run is left out of the comparison. The projects in Examples have
+// their logs here too.
 #include <QDir>
 #include <QFile>
 #include <QProcess>
@@ -27,7 +28,9 @@ TEST_P(Runs, GiveTheirLog) {
   const QString name = QString::fromStdString(GetParam());
   QTemporaryDir folder;
   const QString project = folder.filePath(name + u".orp5"_s);
-  ASSERT_TRUE(QFile::copy(RunsFolder().filePath(name + u".orp5"_s), project));
+  const QString file = name + u".orp5"_s;
+  ASSERT_TRUE(QFile::copy(RunsFolder().filePath(file), project) ||
+              QFile::copy(SourceFolder() + u"/Examples/"_s + file, project));
 
   QProcess host;
   host.setProcessChannelMode(QProcess::MergedChannels);
@@ -43,12 +46,16 @@ std::vector<std::string> AllRuns() {
   std::vector<std::string> names;
   // Before the tests begin there is no application that knows its folder.
   const QDir folder(QFileInfo(QFile::symLinkTarget(u"/proc/self/exe"_s)).path() + u"/../../../Tests/Runs"_s);
-  for (const QString& file : folder.entryList({u"*.orp5"_s}, QDir::Files, QDir::Name))
-    names.push_back(file.chopped(5).toStdString());
+  for (const QString& file : folder.entryList({u"*.log"_s}, QDir::Files, QDir::Name))
+    names.push_back(file.chopped(4).toStdString());
   return names;
 }
 
-INSTANTIATE_TEST_SUITE_P(All, Runs, testing::ValuesIn(AllRuns()), [](const auto& run) { return run.param; });
+std::string NameOf(const testing::TestParamInfo<std::string>& run) {
+  return QString::fromStdString(run.param).remove(u'-').toStdString();
+}
+
+INSTANTIATE_TEST_SUITE_P(All, Runs, testing::ValuesIn(AllRuns()), NameOf);
 
 }  // namespace
 }  // namespace Tarvo
