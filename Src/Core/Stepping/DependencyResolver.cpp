@@ -25,11 +25,13 @@ class TResolver {
         throw EDependencyCircularReference(Format(u"Item [%s] and [%s] reference each other.", caller, id));
     FPath.push_back(id);
     for (const auto& dependency : target.GetDependencies()->GetItems()) {
+      const bool isNeeded = !FForRun || dependency->GetEnabled();
       const auto list = FTargets.GetListByTargetID(dependency->GetTargetID());
+      if (!list && !isNeeded) continue;
       if (!list)
         throw EDependencyNotFound(Format(u"Action List [%s] not found in Action List Collection provided",
                                          dependency->GetTargetID()));
-      if (!FForRun || dependency->GetEnabled()) AddDependenciesOf(*list, dependency->GetTargetID());
+      if (isNeeded) AddDependenciesOf(*list, dependency->GetTargetID());
       if (std::ranges::find(FResult, dependency) == FResult.end()) FResult.push_back(dependency);
     }
     FPath.pop_back();

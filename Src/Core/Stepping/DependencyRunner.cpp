@@ -43,7 +43,8 @@ TRunSettings TTargetDependencyRunner::SettingsOfCall(const IKQActionContext& con
           .Project = context.GetProject(),
           .Stepper = context.GetStepper(),
           .RunningList = context.GetRunningList(),
-          .DependencyChain = context.GetDependencyChain(),
+          // Threads beside the run do not wait for each other, so each runs what it depends on itself.
+          .DependencyChain = context.GetIsAsync() ? nullptr : context.GetDependencyChain(),
           .CallDepth = context.GetCallDepth() + 1,
           .IsAsync = context.GetIsAsync(),
           .EnableBreakPoints = context.GetEnableBreakPoints() && !context.GetIsAsync()};
@@ -82,6 +83,10 @@ void TTargetDependencyRunner::SendTargetMessage(const TTarget& target, const QSt
                                .Status = tag,
                                .TargetName = target.GetListName(),
                                .IsAsync = FSettings.IsAsync});
+}
+
+QString TTargetDependencyRunner::MaskPasswords(const QString& text) const {
+  return TExpressionExpander::MaskPasswords(FSettings.Project.get(), *GetVariableNamespace(), text);
 }
 
 TTargetCollection& TTargetDependencyRunner::GetTargets() const {
@@ -144,12 +149,18 @@ TRunResult TTargetDependencyRunner::RunTarget(const std::shared_ptr<TTarget>& st
     target->SetRunInstance(stored->GetRunInstance());
   }
   target->GetRootAction()->ResetChildrenAtRuntime(true);
-  if (FParentAction) target->SetParentAction(FParentAction->GetObjectID(), FParentAction->GetRunCount());
+  target->SetParentAction(FParentAction ? FParentAction->GetObjectID() : QString(),
+                          FParentAction ? FParentAction->GetRunCount() : 0);
+  // While it runs, a list sees the variables of its caller.
+  const auto variables = target->GetParameters()->GetParentNamespace();
+  target->GetParameters()->SetParentNamespace(GetVariableNamespace());
+  const std::shared_ptr<void> restored(
+      nullptr, [&](void*) { target->GetParameters()->SetParentNamespace(variables); });
 
   std::shared_ptr<TKQAction> start = target->GetRootAction()->GetFirstExecutableChildAction();
   if (first) start = target == stored ? first : target->FindActionByOriginalID(first->GetOriginalActionID());
-  if (!start) return {};
   FillParams(*target, params);
+  if (!start) return {.Success = UpdateOutParams(*target, params)};
 
   const TSteppingMode mode = FSettings.Stepper->GetStepMode();
   // The lists of the project itself halt at their first action while the user steps at all.
@@ -171,9 +182,10 @@ void TTargetDependencyRunner::FillParams(TTarget& target, const TTargetParamValu
     try {
       SetParam(*parameter, params.GetParameterValueItem(index)->GetValue());
     } catch (...) {
-      const QString message = CurrentExceptionMessage();
-      SendMessage(Format(u"Error : Setting Parameter [%s] - [%s]", parameter->GetName(), message),
-                  TStatusTag::Error);
+      const QString message = MaskPasswords(CurrentExceptionMessage());
+      SendTargetMessage(target,
+                        Format(u"Error : Setting Parameter [%s] - [%s]", parameter->GetName(), message),
+                        TStatusTag::Error);
       throw ETargetParameterException(message);
     }
   }
@@ -196,7 +208,7 @@ void TTargetDependencyRunner::ResetParams(TTarget& target) {
     target.GetParameters()->ResetVariables({.ThisNamespaceOnly = true});
   } catch (...) {
     const QString message = CurrentExceptionMessage();
-    SendMessage(Format(u"Error : Resetting Parameters : [%s]", message), TStatusTag::Error);
+    SendTargetMessage(target, Format(u"Error : Resetting Parameters : [%s]", message), TStatusTag::Error);
     throw ETargetParameterException(message);
   }
 }
@@ -217,7 +229,10 @@ void TTargetDependencyRunner::SetParam(TTargetParameter& parameter, const QStrin
   if (text.isEmpty()) return;
   const bool isSecret = shown != text;
   parameter.SetAsVariant(text);
-  if (!isSecret) shown = parameter.GetAsString();
+  if (parameter.GetVariableType() == TVariableType::btPassword)
+    shown.clear();
+  else if (!isSecret)
+    shown = parameter.GetAsString();
 
   if (const auto channel = FSettings.Application->GetVariableMessageChannel())
     channel->Post(TCoreVariableChangeMessage{.Name = parameter.GetName(),
@@ -245,14 +260,11 @@ bool TTargetDependencyRunner::UpdateOutParams(const TTarget& target, const TTarg
       try {
         variables->SetVariableValue(name, parameter->GetAsVariant());
       } catch (...) {
-        failure = CurrentExceptionMessage();
+        failure = MaskPasswords(CurrentExceptionMessage());
       }
     }
     if (failure.isEmpty()) {
-      const QString shown = variable->GetIsPassword()
-                                ? u"*****"_s
-                                : TExpressionExpander::MaskPasswords(FSettings.Project.get(), *variables,
-                                                                     parameter->GetAsString());
+      const QString shown = variable->GetIsPassword() ? u"*****"_s : MaskPasswords(parameter->GetAsString());
       SendMessage(Format(u"Out variable [%s] was set to [%s].", name, shown), TStatusTag::Success);
     } else {
       SendMessage(Format(u"Unable to set out variable [%s]. %s", name, failure), TStatusTag::Error);

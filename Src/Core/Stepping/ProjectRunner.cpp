@@ -84,11 +84,14 @@ void TProjectRunner::Setup(TProjectSetup setup) {
 
 void TProjectRunner::SetTargetsToRun(const TStringList& targetIDs) {
   CheckStepper();
-  FTargetsToRun.clear();
-  for (const QString& id : targetIDs)
-    if (const auto list =
-            FApplication->GetProject()->GetRootProject()->GetActionLists().GetListByTargetID(id))
-      FTargetsToRun.push_back(list);
+  std::vector<std::shared_ptr<TTarget>> targets;
+  for (const QString& id : targetIDs) {
+    const auto project = FApplication ? FApplication->GetProject() : nullptr;
+    const auto list = project ? project->GetRootProject()->GetActionLists().GetListByTargetID(id) : nullptr;
+    if (!list) throw EProjectRunnerException(Format(u"The project has no action list with the ID %s.", id));
+    targets.push_back(list);
+  }
+  FTargetsToRun = std::move(targets);
 }
 
 void TProjectRunner::Run() { FRun ? Command(TSteppingCommand::Run) : Start(TSteppingMode::None); }
@@ -113,7 +116,6 @@ void TProjectRunner::Start(TSteppingMode mode) {
   if (!FApplication || !FApplication->GetProject()) return;
   TProjectSetup setup = std::exchange(FSetup, std::nullopt).value_or(TProjectSetup{.Targets = FTargetsToRun});
   FResult.reset();
-  FError = nullptr;
   FStepper->BeginRun(mode);
   FRun = std::shared_ptr<TRun>(new TRun{.Task{FApplication, FStepper, std::move(setup)}});
   FRun->Thread = std::jthread([run = FRun.get(), link = FLink] {
@@ -134,7 +136,7 @@ void TProjectRunner::Finish() {
   const std::shared_ptr<TRun> run = std::exchange(FRun, nullptr);
   run->Thread.join();
   FResult = run->Task.GetResult();
-  FError = run->Error;
+  if (run->Error) FError = run->Error;
   FStepper->SetIdleState(GetIdleState());
   if (OnCompleted) OnCompleted();
 }

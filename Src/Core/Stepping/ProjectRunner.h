@@ -39,7 +39,8 @@ class TProjectRunner {
 
   // What the next run begins with, for this run only. Not while one is going on.
   void Setup(TProjectSetup setup);
-  // Lists for all further runs, by their target IDs; empty: the entry list again.
+  // Lists for all further runs, by their target IDs; empty: the entry list again. Raises when there is no
+  // such list.
   void SetTargetsToRun(const TStringList& targetIDs);
 
   void Run();  // also goes on after a pause

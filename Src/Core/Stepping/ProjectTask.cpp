@@ -111,8 +111,11 @@ void TProjectTask::SendStartMessage() {
       .ProjectFile = file, .StartedBy = TWindowsUtils::WindowsUserID(), .IsAutoStart = FSetup.IsAutoBuild});
   channel->Post(TCoreBuildSetLogTitleMessage{.LogTitle = file.isEmpty() ? u"Unsaved Project"_s
                                                                         : ExtractFileName(file)});
+  const TProjectStartMode mode = FSetup.SelectedActions.empty() ? FSetup.StartMode
+                                 : FSetup.IncludeChildren ? TProjectStartMode::smRunSelectedActionAndChildren
+                                                          : TProjectStartMode::smRunSelectedAction;
   ProjectRunnerMessageService().SendProjectMessage(
-      TProjectStartedMessage{.Project = FProject, .StartMode = FSetup.StartMode});
+      TProjectStartedMessage{.Project = FProject, .StartMode = mode});
 }
 
 void TProjectTask::SendEndMessage() {
@@ -127,8 +130,10 @@ void TProjectTask::SendEndMessage() {
 
 void TProjectTask::RunTargets() {
   std::vector<std::shared_ptr<TTarget>> targets = FSetup.Targets;
+  Assert(!targets.empty() || FSetup.SelectedActions.empty(),
+         "Action List is nil in TDebuggerWorker.RunSelection");
   if (targets.empty()) targets = {FProject->GetActionLists().GetStartActionList()};
-  if (!targets.front()) return;
+  Assert(targets.front() != nullptr, "FRunFromActionList in nil in TDebuggerWorker.DoRun");
   FApplication->SetEntryActionListID(targets.front()->GetObjectID());
   if (!FSetup.SelectedActions.empty()) {
     const TSelection selection(FProject, targets.front(), FSetup);
@@ -151,7 +156,7 @@ TRunResult TProjectTask::RunTarget(const std::shared_ptr<IKQProject>& project,
                                   .Stepper = FStepper,
                                   .EnableBreakPoints = FSetup.EnableBreakPoints,
                                   .EnableScriptDebugger = FSetup.EnableScriptDebugger});
-  return runner.Run(target, *New<TTargetParamValueList>(), first);
+  return runner.Run(target, FSetup.Params ? *FSetup.Params : *New<TTargetParamValueList>(), first);
 }
 
 }  // namespace Tarvo

@@ -30,7 +30,7 @@ struct TTargetRunnerState {
   bool CanStepOver() const { return IsHalted() && NextAction; }
   bool CanStepInto() const;  // only into actions that run other lists
   bool CanPause() const;     // not while parallel threads run
-  bool CanStop() const { return RunState == TTargetState::asPaused || IsActive(); }
+  bool CanStop() const { return RunState != TTargetState::asStopped; }
   bool CanTerminateAction() const { return CurrentAction && CurrentAction->CanTerminate; }
   bool CanSkipPauseInterval() const { return IsActive() && CurrentAction && CurrentAction->CanSkipPause; }
 };

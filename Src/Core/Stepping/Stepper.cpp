@@ -59,6 +59,9 @@ void TStepper::SendCommand(TSteppingCommand command) {
     case TSteppingCommand::Pause:
       state->StepMode = TSteppingMode::None;
       state->HasPauseRequest = true;
+      if (target) target->RequestPause();
+      state.GetLock().unlock();
+      TargetUpdated();
       return;
     default:
       break;
@@ -80,11 +83,7 @@ void TStepper::BeginRun(TSteppingMode mode) {
   state->HasPauseRequest = false;
 }
 
-void TStepper::EndRun(const TSummaryState& idle) { SetIdleState(idle); }
-
-void TStepper::SetIdleState(const TSummaryState& idle) {
-  if (!PeekTarget()) SetSummary(idle);
-}
+void TStepper::SetIdleState(const TSummaryState& idle) { UpdateSummary(&idle); }
 
 void TStepper::PushTarget(const std::shared_ptr<TTargetRunner>& target) {
   Assert(target != nullptr, "Nil target is being pushed on the stack!");
@@ -112,12 +111,14 @@ bool TStepper::WaitForCommand() {
   return !state->Stop.stop_requested();
 }
 
-void TStepper::TargetUpdated() {
-  if (const auto target = PeekTarget()) SetSummary(TSummaryState(target->GetState()));
-}
+void TStepper::TargetUpdated() { UpdateSummary(nullptr); }
 
-void TStepper::SetSummary(const TSummaryState& summary) {
+// Reading and storing is one step, so that no older state replaces a newer one.
+void TStepper::UpdateSummary(const TSummaryState* idle) {
   auto state = FState.Lock();
+  if (state->Targets.empty() && !idle) return;
+  const TSummaryState summary =
+      state->Targets.empty() ? *idle : TSummaryState(state->Targets.back()->GetState());
   if (state->Summary == summary) return;
   state->Summary = summary;
   const std::function<void()> listener = state->OnStateChanged;

@@ -44,7 +44,6 @@ class TStepper {
 
   // A run: its token, and how it begins. Commands outside a run do nothing.
   void BeginRun(TSteppingMode mode);
-  void EndRun(const TSummaryState& idle);
   void SetIdleState(const TSummaryState& idle);
   std::stop_token GetCancellationToken() const { return FState.Lock()->Stop.get_token(); }
 
@@ -81,7 +80,7 @@ class TStepper {
     std::function<void()> OnStateChanged;
   };
 
-  void SetSummary(const TSummaryState& summary);
+  void UpdateSummary(const TSummaryState* idle);
 
   TGuarded<TState> FState;
   std::condition_variable_any FCommandGiven;

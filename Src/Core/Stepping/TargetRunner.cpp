@@ -46,17 +46,35 @@ TTargetRunner::TTargetRunner(TRunSettings settings, std::shared_ptr<TTarget> tar
 TRunResult TTargetRunner::Run(TActionPtr first, bool pausesFirst) {
   FRunsThrough = !pausesFirst && FSettings.Stepper->GetStepMode() == TSteppingMode::SteppingOver;
   SetNextAction(first);
-  FSettings.Stepper->PushTarget(shared_from_this());
-  SetRunState(TTargetState::asRunning);
-  SendTargetStartMessage();
-  std::exception_ptr error;
-  try {
+  return RunList([&] {
     if (FSettings.CallDepth > DeepestCall) {
       SendTargetMessage(u"Error: Call stack limit has been reached!"_s, TStatusTag::Error);
       FResult.Success = false;
     } else {
       Walk(std::move(first), pausesFirst);
     }
+  });
+}
+
+TRunResult TTargetRunner::RunSelection(const std::vector<TActionPtr>& actions) {
+  if (actions.empty()) return FResult;
+  FSettings.EnableBreakPoints = false;
+  return RunList([&] {
+    for (const TActionPtr& action : actions) {
+      if (IsStopped() || !FResult.Success) break;
+      if (action->GetActionType() != TKQActionType::atRunActionListAction) StepAction(action);
+    }
+  });
+}
+
+// However the walk ends, the list ends once for all who follow it.
+TRunResult TTargetRunner::RunList(const std::function<void()>& walk) {
+  FSettings.Stepper->PushTarget(shared_from_this());
+  SetRunState(TTargetState::asRunning);
+  SendTargetStartMessage();
+  std::exception_ptr error;
+  try {
+    walk();
   } catch (...) {
     error = std::current_exception();
     FResult.Success = false;
@@ -65,22 +83,6 @@ TRunResult TTargetRunner::Run(TActionPtr first, bool pausesFirst) {
   SetRunState(TTargetState::asStopped);
   FSettings.Stepper->PopTarget();
   if (error) std::rethrow_exception(error);
-  return FResult;
-}
-
-TRunResult TTargetRunner::RunSelection(const std::vector<TActionPtr>& actions) {
-  if (actions.empty()) return FResult;
-  FSettings.EnableBreakPoints = false;
-  FSettings.Stepper->PushTarget(shared_from_this());
-  SetRunState(TTargetState::asRunning);
-  SendTargetStartMessage();
-  for (const TActionPtr& action : actions) {
-    if (IsStopped() || !FResult.Success) break;
-    if (action->GetActionType() != TKQActionType::atRunActionListAction) StepAction(action);
-  }
-  SendTargetEndMessage();
-  SetRunState(TTargetState::asStopped);
-  FSettings.Stepper->PopTarget();
   return FResult;
 }
 
@@ -211,8 +213,9 @@ void TTargetRunner::SetOutcome(TStep& step) {
 std::optional<TDeparture> TTargetRunner::FindDeparture(const TStep& step) {
   if (step.IsSkipped || step.Action->IsComment()) return {};
   if (step.StopsRun) {
-    TDeparture departure{.Kind = TDeparture::TKind::StopRun, .Result = step.GoesOn};
-    if (!step.GoesOn) departure.Failure = FNestedStop ? FNestedStop->Failure : FailureOf(*step.Action);
+    TDeparture departure{.Kind = TDeparture::TKind::StopRun,
+                         .Result = FNestedStop ? FNestedStop->Success : step.GoesOn};
+    if (!departure.Result) departure.Failure = FNestedStop ? FNestedStop->Failure : FailureOf(*step.Action);
     return departure;
   }
   if (!step.GoesOn)
@@ -278,8 +281,8 @@ void TTargetRunner::LeaveActionsFor(const TActionPtr& next) {
 TTargetRunner::TPauseReason TTargetRunner::GetPauseReason(TKQAction& action, bool isFirst, bool pausesFirst) {
   const bool hasRequest = FSettings.Stepper->TakePauseRequest();
   const bool isAtBreakPoint = CheckBreakCondition(action);
-  if (isFirst)
-    return isAtBreakPoint || pausesFirst || hasRequest ? TPauseReason::FirstAction : TPauseReason::None;
+  if (isFirst && !hasRequest)
+    return isAtBreakPoint || pausesFirst ? TPauseReason::FirstAction : TPauseReason::None;
   if (isAtBreakPoint) return TPauseReason::BreakPoint;
   const bool isStepping = !FRunsThrough && FSettings.Stepper->GetStepMode() != TSteppingMode::None;
   return hasRequest || isStepping ? TPauseReason::Command : TPauseReason::None;
@@ -321,6 +324,8 @@ bool TTargetRunner::Continue(TSteppingCommand command) {
   actions->RunState = command == TSteppingCommand::Run ? TTargetState::asRunning : TTargetState::asStepping;
   return true;
 }
+
+void TTargetRunner::RequestPause() { FActions.Lock()->RunState = TTargetState::asPausing; }
 
 TTargetRunnerState TTargetRunner::GetState() const {
   const TActions actions = FActions.Get();

@@ -55,6 +55,7 @@ class TTargetRunner : public IKQActionContext, public std::enable_shared_from_th
   TTargetRunnerState GetState() const;
   // A paused list goes on from here on for all who ask. False when it is not paused.
   bool Continue(TSteppingCommand command);
+  void RequestPause();  // which follows when the current action has ended
   // While an action executes; otherwise they do nothing.
   void StopSignalled();
   void TerminateAction();
@@ -103,6 +104,7 @@ class TTargetRunner : public IKQActionContext, public std::enable_shared_from_th
   struct TStep;
 
   // The walk.
+  TRunResult RunList(const std::function<void()>& walk);
   void Walk(TActionPtr next, bool pausesFirst);
   bool IsStopped();
   TActionPtr StepAction(const TActionPtr& action);
