@@ -116,6 +116,18 @@ TEST(ActionService, ReusesThePlacesOfPictures) {
   EXPECT_EQ(service.FindTypeByKey(u"5"_s)->ImageIndex, -1);
 }
 
+TEST(ActionService, HasPicturesForTheIDE) {
+  SetIsIDE();
+  TCoreActionService service;
+  service.RegisterAction<TKQDelayAction>(u"Flow Control"_s, u"DELAYACTION"_s);
+  service.RegisterAction<TFirstAction>(u"Flow Control"_s, u"Nothing"_s);
+  const std::vector<QByteArray> images = service.GetImageList();
+  ASSERT_EQ(images.size(), 16u);
+  EXPECT_EQ(service.FindTypeByName(u"Delay"_s)->ImageIndex, 15);
+  EXPECT_EQ(service.FindTypeByName(u"Same"_s)->ImageIndex, -1);
+  for (const QByteArray& image : images) EXPECT_TRUE(image.startsWith("\x89PNG"));
+}
+
 TEST(ActionService, KnowsTheTypesOfTheCore) {
   const TActionType type = ActionService().FindTypeByName(u"delay"_s);
   ASSERT_NE(type, nullptr);
