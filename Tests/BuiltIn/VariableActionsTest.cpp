@@ -2,9 +2,11 @@
 #include "Actions/TestContext.h"
 #include "Actions/ValidationErrors.h"
 #include "BuiltIn/Variables/AppendToVariableAction.h"
+#include "BuiltIn/Variables/DefineVariableAction.h"
 #include "BuiltIn/Variables/IfVariableDefinedAction.h"
 #include "BuiltIn/Variables/ResetVariableAction.h"
 #include "BuiltIn/Variables/SetVariableAction.h"
+#include "Project/Project.h"
 #include "Utils/Crypto.h"
 
 namespace Tarvo {
@@ -234,6 +236,51 @@ TEST_F(Variables, AreReset) {
   EXPECT_FALSE(List.Run(*reset));
   EXPECT_THAT(LastLines(2), ElementsAre(u"An error occured. The variable could not reset : "_s,
                                         u"Variable X is not defined or in scope."_s));
+}
+
+TEST_F(Variables, AreDefinedInTheProject) {
+  const auto project = New<TKQProject>();
+  project->SetIsIncluded(true);
+  const auto define = List.Add<TKQDefineVariableAction>();
+  define->SetRootObject(project);
+  const auto run = [&](const QString& name, const QString& defaultValue) {
+    Set(*define, u"KQVariable", name);
+    Set(*define, u"DefaultValue", defaultValue);
+    return List.Run(*define);
+  };
+  const auto value = [&] { return project->GetVariables()->GetVariableValue(u"N"); };
+
+  Set(*define, u"BasicType", u"btInteger"_s);
+  EXPECT_FALSE(run(u"N"_s, u"many"_s));
+  EXPECT_FALSE(project->GetVariables()->IsVariableDefined(u"N"));
+  EXPECT_TRUE(run(u"N"_s, u"5"_s));
+  EXPECT_THAT(LastLines(2), ElementsAre(u"New project variable N defined."_s, u"Default value : 5"_s));
+  EXPECT_EQ(value(), TVariant(qint64(5)));
+  EXPECT_EQ(project->GetVariables()->GetVariable(u"N")->GetGroupName(), u"Runtime Defined"_s);
+  EXPECT_TRUE(project->GetRuntimeDefinedVariables().ContainsVariable(u"N"));
+
+  // One that is there keeps the value that it was given.
+  EXPECT_TRUE(run(u"N"_s, u"6"_s));
+  EXPECT_EQ(value(), TVariant(qint64(6)));
+  project->GetVariables()->SetVariableValue(u"N", 7);
+  Set(*define, u"SetOptionsIfDefined", u"True"_s);
+  Set(*define, u"Persistent", u"True"_s);
+  EXPECT_TRUE(run(u"N"_s, u"8"_s));
+  EXPECT_THAT(LastLines(6), ElementsAre(u"Warning: Variable N is already defined."_s,
+                                        u"Setting default to 8"_s, u"Setting variable options..."_s,
+                                        u"Setting Macro to False"_s, u"Setting Persistent to True"_s,
+                                        u"Setting \"Make Available as Environment\" to False"_s));
+  EXPECT_EQ(value(), TVariant(qint64(7)));
+  const auto variable = project->GetVariables()->GetVariable(u"N");
+  EXPECT_EQ(variable->GetDefaultValue(), u"8"_s);
+  EXPECT_TRUE(variable->GetIsPersistent());
+
+  Set(*define, u"FailIfAlreadyDefined", u"True"_s);
+  EXPECT_FALSE(run(u"N"_s, u"9"_s));
+  EXPECT_THAT(LastLines(1), ElementsAre(u"Error: Variable N is already defined."_s));
+  Set(*define, u"BasicType", u"btPassword"_s);
+  EXPECT_TRUE(run(u"Q"_s, u"secret"_s));
+  EXPECT_THAT(LastLines(1), ElementsAre(u"Default value : *****"_s));
 }
 
 TEST_F(Variables, AreLookedFor) {
