@@ -1,4 +1,6 @@
 // What an action is: its texts and settings, its scripts, its place in the tree and its copies.
+#include <QFile>
+
 #include "Actions/BreakPoint.h"
 #include "Actions/DefaultActionScripts.h"
 #include "Actions/OutputMonitor.h"
