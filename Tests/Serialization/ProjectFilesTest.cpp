@@ -18,11 +18,7 @@ namespace {
 
 class ProjectFiles : public testing::Test {
  protected:
-  static void SetUpTestSuite() {
-    TSerializationRegistry::RegisterClasses<TTestProject>();
-    if (!TSerializationRegistry::FindClass(u"project"_s).ClassType)
-      TSerializationRegistry::RegisterProxy(ClassOf<TTestProject>(), u"project"_s, {});
-  }
+  static void SetUpTestSuite() { TSerializationRegistry::RegisterClasses<TTestProject>(); }
   ProjectFiles() { Project->Name = u"Nightly build"_s; }
 
   QString Path(const QString& name) const { return Folder.filePath(name); }

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <QBuffer>
-#include <gtest/gtest.h>
 
 #include "Project/Interfaces.h"
 #include "Serialization/DSL.h"
@@ -63,7 +62,7 @@ inline std::shared_ptr<TTestProject> ReadText(const QString& text) {
 
 inline TXMLDocument LoadXML(const QString& text) {
   TXMLDocument document;
-  EXPECT_TRUE(document.LoadFromText(text)) << document.GetParseError().Reason.toStdString();
+  if (!document.LoadFromText(text)) throw EException(document.GetParseError().Reason);
   return document;
 }
 
