@@ -1,0 +1,55 @@
+#include "ProjectObjects/List.h"
+
+#include <algorithm>
+
+namespace Tarvo {
+
+namespace {
+
+using TObjects = std::vector<std::shared_ptr<TProjectObject>>;
+
+std::shared_ptr<TProjectObject> Find(const TObjects& objects, const QString& name, const QString& category) {
+  const auto found = std::ranges::find_if(objects, [&](const auto& object) {
+    return SameLetters(object->GetName(), name) && SameLetters(object->GetCategory(), category);
+  });
+  return found == objects.end() ? nullptr : *found;
+}
+
+TGuarded<std::shared_ptr<TKQProjectObjectList>> DesignObjects;
+
+}  // namespace
+
+void TKQProjectObjectList::AddObject(const std::shared_ptr<TProjectObject>& object) {
+  if (!object) return;
+  const auto objects = FObjects.Lock();
+  if (!Find(*objects, object->GetName(), object->GetCategory())) objects->push_back(object);
+}
+
+void TKQProjectObjectList::DeleteObject(const TProjectObject& object) {
+  std::erase_if(*FObjects.Lock(), [&](const auto& listed) { return listed.get() == &object; });
+}
+
+void TKQProjectObjectList::ResetObjects() {
+  for (const auto& object : FObjects.Get()) object->Reset();
+}
+
+std::shared_ptr<TProjectObject> TKQProjectObjectList::GetObjectByName(const QString& name,
+                                                                      const QString& category) const {
+  const auto found = Find(*FObjects.Lock(), name, category);
+  return found || !FRoot ? found : FRoot->GetObjectByName(name, category);
+}
+
+bool TKQProjectObjectList::IsDuplicateObject(const QString& name, const QString& category) const {
+  return !name.isEmpty() && Find(*FObjects.Lock(), name, category);
+}
+
+std::shared_ptr<TKQProjectObjectList> KQProjectObjectDesignServices() {
+  const auto objects = DesignObjects.Get();
+  return objects ? objects : std::make_shared<TKQProjectObjectList>();
+}
+
+void SetKQProjectObjectDesignServices(std::shared_ptr<TKQProjectObjectList> objects) {
+  DesignObjects.Set(std::move(objects));
+}
+
+}  // namespace Tarvo
