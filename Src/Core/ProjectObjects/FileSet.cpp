@@ -1,0 +1,221 @@
+#include "ProjectObjects/FileSet.h"
+
+#include <algorithm>
+#include <numeric>
+
+#include "Actions/Interfaces.h"
+#include "Utils/ClassTable.h"
+#include "Utils/NaturalSort.h"
+
+namespace Tarvo {
+
+namespace {
+
+// The names by which a file set knows its lists again when it is read.
+const QString IncludeListName = u"PATTERNLIST"_s, ExcludeListName = u"EXCLUDEPATTERNLIST"_s;
+
+bool Precedes(const TFileRec& left, const TFileRec& right, TFileSetSorting sorting) {
+  switch (sorting) {
+    case TFileSetSorting::fsNameNatural:
+      return XPSortCompareStrings(left.FileName, right.FileName) < 0;
+    case TFileSetSorting::fsNameASCII:
+      return CompareAscii(left.FileName, right.FileName) < 0;
+    case TFileSetSorting::fsSize:
+      return left.Size < right.Size;
+    case TFileSetSorting::fsDate:
+      return left.SecondsSince1970 < right.SecondsSince1970;
+    case TFileSetSorting::fsNone:
+      break;
+  }
+  return false;
+}
+
+}  // namespace
+
+QString SeparatorText(TFileSetSepType type) {
+  switch (type) {
+    case TFileSetSepType::spCRLF:
+      return u"\r\n"_s;
+    case TFileSetSepType::spCR:
+      return u"\r"_s;
+    case TFileSetSepType::spLF:
+      return u"\n"_s;
+    case TFileSetSepType::spComma:
+      return u","_s;
+    case TFileSetSepType::spSpace:
+      return u" "_s;
+    case TFileSetSepType::spTab:
+      return u"\t"_s;
+    case TFileSetSepType::spColon:
+      return u":"_s;
+    case TFileSetSepType::spSemiColon:
+      return u";"_s;
+    case TFileSetSepType::spOther:
+    case TFileSetSepType::spNone:
+      break;
+  }
+  return {};
+}
+
+QString QuoteFileName(const QString& fileName, TFileSetQuoteType quoting) {
+  if (quoting == TFileSetQuoteType::qtNone) return fileName;
+  if (quoting == TFileSetQuoteType::qtSingle) return u'\'' + fileName + u'\'';
+  if (!fileName.contains(u'"') && !fileName.endsWith(u'\\')) return u'"' + fileName + u'"';
+  QString quoted = u"\""_s;
+  qsizetype backslashes = 0;  // directly before the character
+  for (const QChar c : fileName) {
+    if (c == u'"') quoted += QString(backslashes + 1, u'\\');
+    quoted += c;
+    backslashes = c == u'\\' ? backslashes + 1 : 0;
+  }
+  return quoted + QString(backslashes, u'\\') + u'"';
+}
+
+void TKQFileSetObject::Describe(TClass<TKQFileSetObject, TProjectObject>& c) {
+  using T = TKQFileSetObject;
+  c.StoredAs("fileset");
+  c.Property("BaseDirectory", &T::FBaseDirectory);
+  c.Property("OutputSeparator", &T::GetOutputSeparator, &T::SetOutputSeparator);
+  c.Property("OutputQuoting", &T::GetOutputQuoting, &T::SetOutputQuoting);
+  c.Property("RecurseHiddenSystem", &T::FRecurseHiddenSystem);
+  c.Property("SortBy", &T::FSortBy);
+  c.Property("SortAscending", &T::FSortAscending);
+  c.Property("ExpandedBaseDirectory", &T::GetExpandedBaseDirectory);
+  c.Property("Count", &T::GetCount);
+
+  c.Property("IncludePatterns", &T::FPatternList).Public();
+  c.Property("ExcludePatterns", &T::FExcludePatternList).Public();
+  c.Property("Filters", &T::FFilterList).Public();
+  c.Property("OutputSeparatorType", &T::GetOutputSeparator, &T::SetOutputSeparator).Public();
+  c.Property("OutputQuoteType", &T::GetOutputQuoting, &T::SetOutputQuoting).Public();
+  c.Property("IsEmpty", &T::GetIsEmpty).Public();
+  c.Method("Refresh", &T::Refresh);
+  c.Method("GetFileList", &T::GetText);
+  c.Method("GetFileListEx", &T::GetTextAs).Parameters({"quote", "separator"});
+  c.Method("GetTotalSize", &T::GetTotalSize);
+  c.Method("FileName", &T::GetFileName).Parameters({"index"});
+  c.Method("File", &T::GetFile).Parameters({"index"});
+}
+
+TKQFileSetObject::TKQFileSetObject()
+    : FPatternList(New<TKQFileSetPatternList>()),
+      FExcludePatternList(New<TKQFileSetPatternList>()),
+      FFilterList(New<TKQFileSetFilterList>()) {
+  FPatternList->SetName(IncludeListName);
+  FExcludePatternList->SetName(ExcludeListName);
+}
+
+bool TKQFileSetObject::ShowInCodeCompletion(QStringView member) {
+  constexpr QStringView hidden[] = {u"BaseDirectory", u"PatternList", u"ExcludePatternList", u"FilterList"};
+  return std::ranges::none_of(hidden, [&](QStringView name) { return SameAscii(name, member); });
+}
+
+void TKQFileSetObject::Reset() { FScanned.Lock()->Files = std::make_shared<TFileList>(); }
+
+void TKQFileSetObject::GetChildren(const TSerializeChildProc& proc) const {
+  proc(*FPatternList);
+  proc(*FExcludePatternList);
+  proc(*FFilterList);
+}
+
+void TKQFileSetObject::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
+  if (auto patterns = std::dynamic_pointer_cast<TKQFileSetPatternList>(child))
+    (SameLetters(patterns->GetName(), IncludeListName) ? FPatternList : FExcludePatternList) =
+        std::move(patterns);
+  else if (auto filters = std::dynamic_pointer_cast<TKQFileSetFilterList>(child))
+    FFilterList = std::move(filters);
+}
+
+// However the work ends, what it has found takes the place of the old list.
+template <class F>
+void TKQFileSetObject::Rebuild(F work) {
+  const TAcquiredObject held(*this);
+  const auto files = std::make_shared<TFileList>();
+  TScanned scanned{.BaseDirectory = GetExpandedBaseDirectory(), .Files = files};
+  try {
+    work(scanned.BaseDirectory, *files);
+  } catch (...) {
+    FScanned.Set(std::move(scanned));
+    throw;
+  }
+  FScanned.Set(std::move(scanned));
+}
+
+void TKQFileSetObject::RefreshFileSet(IKQActionInternal& action) {
+  Rebuild([&](QString& baseDirectory, TFileList& files) {
+    if (!Prepare(action, baseDirectory)) throw EException(u"Failed to prepare FileSet."_s);
+    const auto isStopped = [&] { return action.IsStopSignalled(); };
+    Scan(baseDirectory, isStopped, files);
+    if (!isStopped()) Sort(files);
+  });
+}
+
+void TKQFileSetObject::Refresh() {
+  Rebuild([&](const QString& baseDirectory, TFileList& files) {
+    Scan(
+        baseDirectory, [] { return false; }, files);
+  });
+}
+
+void TKQFileSetObject::Scan(const QString& baseDirectory, const std::function<bool()>& isStopped,
+                            TFileList& files) const {
+  if (baseDirectory.isEmpty()) return;  // the set has never been prepared
+  ScanFiles({.BaseDirectory = baseDirectory,
+             .Patterns = *FPatternList,
+             .ExcludePatterns = *FExcludePatternList,
+             .Filters = *FFilterList,
+             .RecurseHiddenSystem = FRecurseHiddenSystem,
+             .IsStopRequested = isStopped},
+            files);
+}
+
+bool TKQFileSetObject::Prepare(IKQActionInternal& action, QString& baseDirectory) {
+  if (!action.TryExpandExpression(u"BaseDirectory"_s, FBaseDirectory, baseDirectory, true)) return false;
+  action.SendMessage(u"Fileset Base directory is : "_s + action.SafeExpandExpression(FBaseDirectory, false),
+                     TStatusTag::Information);
+  const auto prepare = [&](const auto& items, auto... isInclude) {
+    return std::ranges::all_of(items, [&](const auto& item) { return item->Prepare(action, isInclude...); });
+  };
+  return prepare(FFilterList->GetItems()) && prepare(FPatternList->GetItems(), true) &&
+         prepare(FExcludePatternList->GetItems(), false);
+}
+
+void TKQFileSetObject::Sort(TFileList& files) const {
+  if (FSortBy == TFileSetSorting::fsNone) return;  // the scan has an order of its own
+  std::ranges::stable_sort(files, [&](const TFileRec& left, const TFileRec& right) {
+    return FSortAscending ? Precedes(left, right, FSortBy) : Precedes(right, left, FSortBy);
+  });
+}
+
+std::shared_ptr<const TKQFileSetObject::TFileList> TKQFileSetObject::GetFileList() const {
+  return FScanned.Lock()->Files;
+}
+
+QString TKQFileSetObject::GetFileName(qsizetype index) const {
+  const auto files = GetFileList();
+  return index >= 0 && index < std::ssize(*files) ? (*files)[index].FileName : QString();
+}
+
+QString TKQFileSetObject::GetFile(qsizetype index) const {
+  const QString fileName = GetFileName(index);
+  if (fileName.isEmpty()) throw EException(Format(u"The list has no item %d", index));
+  return fileName;
+}
+
+qint64 TKQFileSetObject::GetTotalSize() const {
+  const auto files = GetFileList();
+  return std::accumulate(files->begin(), files->end(), qint64(0),
+                         [](qint64 sum, const TFileRec& file) { return sum + file.Size; });
+}
+
+QString TKQFileSetObject::GetFileListAsString(TFileSetQuoteType quoting, const QString& separator) const {
+  QString text;
+  const auto files = GetFileList();
+  for (const TFileRec& file : *files) {
+    if (&file != &files->front()) text += separator;
+    text += QuoteFileName(file.FileName, quoting);
+  }
+  return text;
+}
+
+}  // namespace Tarvo

@@ -1,0 +1,149 @@
+#include "ProjectObjects/FileSetFilters.h"
+
+#include <cmath>
+
+#include "Actions/Interfaces.h"
+#include "Utils/ClassTable.h"
+#include "Utils/Files.h"
+#include "Utils/Strings.h"
+
+namespace Tarvo {
+
+namespace {
+
+bool ExpandSearchText(IKQActionInternal& action, const QString& text, QString& result) {
+  return action.TryExpandExpression(u"FilterContains, Search Text"_s, text, result, false);
+}
+
+constexpr int SecondsPerDay = 86400;
+
+// The file's date as lists of files hold it: local time, to two seconds.
+TDateTime ToFileDate(qint64 secondsSince1970) {
+  return TDateTime::FromQt(QDateTime::fromSecsSinceEpoch(secondsSince1970 & ~qint64(1)));
+}
+
+qint64 ToSeconds(TDateTime moment) { return std::llround(moment.Days * SecondsPerDay); }
+
+}  // namespace
+
+void TKQFileSetFilterContains::Describe(TClass<TKQFileSetFilterContains, TKQFileSetFilter>& c) {
+  c.StoredAs("fileset.filter.contains").Title("Contains");
+  c.Property("CaseSensitive", &TKQFileSetFilterContains::FCaseSensitive);
+  c.Property("CompareText", &TKQFileSetFilterContains::FCompareText);
+}
+
+bool TKQFileSetFilterContains::Prepare(IKQActionInternal& action) {
+  return ExpandSearchText(action, FCompareText, FExpandedCompareText);
+}
+
+bool TKQFileSetFilterContains::TestMatch(const TFoundFile& file) const {
+  if (FExpandedCompareText.isEmpty()) return true;
+  if (!file.Status.IsRegular) return false;  // reading a pipe would never end
+  const QString text = TFileReader::LoadFromFile(file.Path).Text;
+  return SmartPos(FExpandedCompareText, text, FCaseSensitive) > 0;
+}
+
+void TKQFileSetFilterPathContains::Describe(TClass<TKQFileSetFilterPathContains, TKQFileSetFilter>& c) {
+  c.StoredAs("fileset.filter.pathcontains").Title("Path Contains");
+  c.Property("CaseSensitive", &TKQFileSetFilterPathContains::FCaseSensitive);
+  c.Property("CompareText", &TKQFileSetFilterPathContains::FCompareText);
+  c.Property("IsRegExp", &TKQFileSetFilterPathContains::FIsRegExp);
+}
+
+bool TKQFileSetFilterPathContains::Prepare(IKQActionInternal& action) {
+  if (!ExpandSearchText(action, FCompareText, FExpandedCompareText)) return false;
+  const RegExOptions options = FCaseSensitive ? RegExOptions() : RegExOptions{RegExOption::IgnoreCase};
+  FPattern.reset();
+  if (FIsRegExp)
+    FPattern.emplace(FExpandedCompareText, options);
+  else
+    FExpandedCompareText.replace(u'\\', u'/');
+  return true;
+}
+
+bool TKQFileSetFilterPathContains::TestMatch(const TFoundFile& file) const {
+  if (FExpandedCompareText.isEmpty()) return true;
+  return FPattern ? FPattern->IsMatch(file.Path)
+                  : SmartPos(FExpandedCompareText, file.Path, FCaseSensitive) > 0;
+}
+
+void TKQFileSetFilterAttribs::Describe(TClass<TKQFileSetFilterAttribs, TKQFileSetFilter>& c) {
+  c.StoredAs("fileset.filter.attribs").Title("Attributes");
+  c.Property("Attribs", &TKQFileSetFilterAttribs::GetAttribs, &TKQFileSetFilterAttribs::SetAttribs);
+}
+
+void TKQFileSetFilterAttribs::SetAttribs(const QString& letters) {
+  FAttribs = u"...."_s;
+  for (const QChar letter : letters)
+    if (const qsizetype found = u"RrSsHhAa"_s.indexOf(letter); found >= 0) FAttribs[found / 2] = letter;
+}
+
+bool TKQFileSetFilterAttribs::TestMatch(const TFoundFile& file) const {
+  const bool attributes[] = {file.Status.IsReadOnly, false, file.Name.startsWith(u'.'),
+                             file.Status.IsRegular};
+  for (qsizetype i = 0; i < FAttribs.size(); ++i)
+    if (FAttribs[i] != u'.' && FAttribs[i].isUpper() != attributes[i]) return false;
+  return true;
+}
+
+void TKQFileSetFilterDate::Describe(TClass<TKQFileSetFilterDate, TKQFileSetFilter>& c) {
+  c.StoredAs("fileset.filter.date").Title("Date/Time");
+  c.Property("Granularity", &TKQFileSetFilterDate::FGranularity);
+  c.Property("TheDateTimeAsStr", &TKQFileSetFilterDate::FTheDateTimeAsStr);
+  c.Property("TheDateTime", &TKQFileSetFilterDate::FTheDateTime);
+  c.Property("When", &TKQFileSetFilterDate::FWhen);
+  c.Property("FileDateAttrib", &TKQFileSetFilterDate::FFileDateAttrib);
+}
+
+bool TKQFileSetFilterDate::Prepare(IKQActionInternal& action) {
+  FExpandedDateTime = {};
+  // A date in a variable does not go through its text, which might be one of another locale.
+  static const TRegularExpression variable(u"^(?:%|\\$\\()([^%.!)]+)(?:%|\\))$"_s);
+  const TMatch match = variable.Match(Trim(FTheDateTimeAsStr).toString());
+  if (match.GetSuccess()) {
+    const TVariant value = action.GetVariableValue(match.GetGroup(1).GetValue());
+    if (value.GetKind() == TVariant::TKind::DateTime) {
+      FExpandedDateTime = value.ToDateTime();
+      return true;
+    }
+  }
+
+  QString text;
+  if (!action.TryExpandExpression(u"Date/Time as string"_s, FTheDateTimeAsStr, text, false)) return false;
+  if (text.isEmpty()) return true;
+  if (!TryTextToDateTime(text, FExpandedDateTime)) {
+    action.SendMessage(Format(u"Error converting string to date/time: '%s' is not a valid date and time",
+                              action.SafeExpandExpression(FTheDateTimeAsStr, false)),
+                       TStatusTag::Error);
+    return false;
+  }
+  action.SendMessage(u"Date filter using date: "_s + DateTimeToText(FExpandedDateTime),
+                     TStatusTag::Information);
+  return true;
+}
+
+bool TKQFileSetFilterDate::TestMatch(const TFoundFile& file) const {
+  const qint64 wanted = ToSeconds(FExpandedDateTime == TDateTime() ? FTheDateTime : FExpandedDateTime);
+  const qint64 times[] = {file.Status.Created, file.Status.Modified, file.Status.Accessed};
+  const qint64 found = ToSeconds(ToFileDate(times[int(FFileDateAttrib)]));
+  const bool isBefore = found <= wanted + FGranularity, isAfter = found >= wanted - FGranularity;
+  return FWhen == TFilterWhen::swBefore  ? isBefore
+         : FWhen == TFilterWhen::swAfter ? isAfter
+                                         : isBefore && isAfter;
+}
+
+void TKQFileSetFilterSize::Describe(TClass<TKQFileSetFilterSize, TKQFileSetFilter>& c) {
+  c.StoredAs("fileset.filter.size").Title("Size");
+  c.Property("Size", &TKQFileSetFilterSize::FSize);
+  c.Property("Units", &TKQFileSetFilterSize::FUnits);
+  c.Property("CompareBy", &TKQFileSetFilterSize::FCompareBy);
+}
+
+bool TKQFileSetFilterSize::TestMatch(const TFoundFile& file) const {
+  const auto order = double(file.Status.Size) <=> FSize * std::pow(1024.0, int(FUnits));
+  return FCompareBy == TSizeCompare::scLess   ? order < 0
+         : FCompareBy == TSizeCompare::scMore ? order > 0
+                                              : order == 0;
+}
+
+}  // namespace Tarvo

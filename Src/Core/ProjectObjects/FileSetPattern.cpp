@@ -1,0 +1,47 @@
+#include "ProjectObjects/FileSetPattern.h"
+
+#include "Actions/Interfaces.h"
+#include "Utils/ClassTable.h"
+
+namespace Tarvo {
+
+void TKQFileSetPattern::Describe(TClass<TKQFileSetPattern, TSerializableObject>& c) {
+  c.StoredAs("fileset.pattern");
+  c.Property("Item", &TKQFileSetPattern::FItem);
+  c.Property("Comment", &TKQFileSetPattern::FComment);
+  c.Property("Recurse", &TKQFileSetPattern::FRecurse);
+  c.Property("DirectoriesOnly", &TKQFileSetPattern::GetDirectoriesOnly,
+             &TKQFileSetPattern::SetDirectoriesOnly)
+      .NotStored();
+  c.Property("IncludedAttributes", &TKQFileSetPattern::FIncludedAttributes);
+}
+
+void TKQFileSetPattern::SetDirectoriesOnly(bool directoriesOnly) {
+  FIncludedAttributes =
+      directoriesOnly ? TIncludedAttributes::DirectoriesOnly : TIncludedAttributes::FilesOnly;
+}
+
+bool TKQFileSetPattern::Prepare(IKQActionInternal& action, bool isInclude) {
+  const QString label = (isInclude ? u"Include"_s : u"Exclude"_s) + u" pattern \""_s +
+                        (FComment.isEmpty() ? FItem : FComment) + u'"';
+  return action.TryExpandExpression(label, FItem, FExpandedItem, true);
+}
+
+void TKQFileSetPatternList::Describe(TClass<TKQFileSetPatternList, TSerializableObject>& c) {
+  c.StoredAs("fileset.patternlist");
+  c.Property("Name", &TKQFileSetPatternList::FName);
+  c.Property("Count", &TKQFileSetPatternList::GetCount);
+  c.Method("AddPattern", &TKQFileSetPatternList::AddFileSetPattern);
+  c.Method("Clear", &TKQFileSetPatternList::Clear);
+  c.Method("Delete", &TKQFileSetPatternList::Delete).Parameters({"index"});
+  c.Method("IndexOf", &TKQFileSetPatternList::IndexOf).Parameters({"value"});
+  c.Method("GetPattern", &TKQFileSetPatternList::GetItem).Parameters({"index"});
+}
+
+std::shared_ptr<TKQFileSetPattern> TKQFileSetPatternList::AddFileSetPattern() {
+  auto pattern = New<TKQFileSetPattern>();
+  Add(pattern);
+  return pattern;
+}
+
+}  // namespace Tarvo

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "Actions/Types.h"
+#include "ProjectObjects/ObjectCollection.h"
+
+namespace Tarvo {
+
+class IKQActionInternal;
+
+// Files that a file set takes, or leaves out. See FileSetRules.h for what can be written.
+class TKQFileSetPattern : public TSerializableObject {
+ public:
+  static void Describe(TClass<TKQFileSetPattern, TSerializableObject>& c);
+
+  const QString& GetItem() const { return FItem; }
+  void SetItem(const QString& item) { FItem = item; }
+  const QString& GetComment() const { return FComment; }
+  void SetComment(const QString& comment) { FComment = comment; }  // names the pattern in messages
+
+  // Only for files to take.
+  bool GetRecurse() const { return FRecurse; }
+  void SetRecurse(bool recurse) { FRecurse = recurse; }
+  TIncludedAttributes GetIncludedAttributes() const { return FIncludedAttributes; }
+  void SetIncludedAttributes(TIncludedAttributes attributes) { FIncludedAttributes = attributes; }
+  bool GetDirectoriesOnly() const { return FIncludedAttributes == TIncludedAttributes::DirectoriesOnly; }
+  void SetDirectoriesOnly(bool directoriesOnly);  // else files only
+
+  // Expands the item. False when it cannot; the reason is then a message of the action.
+  bool Prepare(IKQActionInternal& action, bool isInclude);
+  const QString& GetExpandedItem() const { return FExpandedItem; }
+
+ private:
+  bool FRecurse = false;
+  QString FComment, FItem, FExpandedItem;
+  TIncludedAttributes FIncludedAttributes = TIncludedAttributes::FilesAndDirectories;
+};
+
+class TKQFileSetPatternList : public TObjectCollection<TKQFileSetPattern> {
+ public:
+  static void Describe(TClass<TKQFileSetPatternList, TSerializableObject>& c);
+
+  const QString& GetName() const { return FName; }
+  void SetName(const QString& name) { FName = name; }
+  std::shared_ptr<TKQFileSetPattern> AddFileSetPattern();  // a new one
+
+ private:
+  QString FName;  // tells a file set which of its two lists this is
+};
+
+}  // namespace Tarvo

@@ -1,0 +1,64 @@
+// Which folders and files the patterns of a file set mean. No disk is looked at here.
+//
+// Paths of folders are relative and begin and end with "/", so that of the base directory itself is "/".
+// Letter case matters nowhere.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "Utils/RegularExpression.h"
+
+namespace Tarvo {
+
+// What a pattern such as "\src\*.cs" says. Both separators may be used in it.
+//
+//   *.cs        files by their names alone
+//   \src\*.cs   in this one folder
+//   src\*.cs    in every folder whose path has "/src/" in it
+//   src\        the same, whatever the files are called
+struct TFileSetPatternItem {
+  QString Folder;    // "/src/"
+  QString Fragment;  // "/src/"; never together with the folder
+  QString Mask;      // empty when the pattern has none
+
+  static TFileSetPatternItem Parse(const QString& item);
+};
+
+// Names with wildcards: "*" stands for any characters, "?" for one.
+class TFileMask {
+ public:
+  // "*.*" means every name, as does no mask at all.
+  static TFileMask ToInclude(const QString& mask);
+  // "*.*" means names with a dot. "[a-c]" stands for one of the characters, "[!a-c]" for any other.
+  static TFileMask ToExclude(const QString& mask);
+
+  bool Matches(const QString& name) const { return !FPattern || FPattern->IsMatch(name); }
+
+ private:
+  std::optional<TRegularExpression> FPattern;  // none: every name
+};
+
+// Whether a pattern that includes files takes those of a folder.
+bool IsFolderListed(const TFileSetPatternItem& item, QStringView folder, bool isRecursive);
+
+// What the patterns that exclude something say together.
+class TFileSetExclusions {
+ public:
+  void Add(const QString& item);
+
+  // A pattern without a mask keeps the whole folder out.
+  bool IsFolderExcluded(QStringView folder) const;
+  bool IsFileExcluded(const QString& name, QStringView folder) const;
+
+ private:
+  struct TExclusion {
+    TFileSetPatternItem Item;
+    TFileMask Mask;
+  };
+  static bool IsMeant(const TFileSetPatternItem& item, QStringView folder);
+
+  std::vector<TExclusion> FExclusions;
+};
+
+}  // namespace Tarvo

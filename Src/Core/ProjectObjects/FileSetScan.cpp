@@ -1,0 +1,123 @@
+#include "ProjectObjects/FileSetScan.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "ProjectObjects/FileSetRules.h"
+#include "Utils/Path.h"
+
+namespace Tarvo {
+
+namespace {
+
+using Platform::TFolderReader;
+
+bool PrecedesByName(const QString& left, const QString& right) {
+  const int order = CompareLetters(left, right);
+  return order != 0 ? order < 0 : left < right;
+}
+
+// The search for the files of one pattern. Folders are named as in FileSetRules.h, from the one where the
+// search begins.
+class TPatternScan {
+ public:
+  TPatternScan(const TFileSetScan& scan, const TKQFileSetPattern& pattern,
+               const TFileSetExclusions& exclusions, std::function<void(const TFoundFile&)> found)
+      : FScan(scan),
+        FItem(TFileSetPatternItem::Parse(pattern.GetExpandedItem())),
+        FMask(TFileMask::ToInclude(FItem.Mask)),
+        FAttributes(pattern.GetIncludedAttributes()),
+        FIsRecursive(pattern.GetRecurse()),
+        FExclusions(exclusions),
+        FFound(std::move(found)),
+        FBeginning(FItem.Folder.isEmpty() ? QString() : FItem.Folder.chopped(1)),
+        FRoot(ToHostPath(scan.BaseDirectory)) {
+    if (FRoot.endsWith(u'/')) FRoot.chop(1);
+    FRoot += FBeginning;
+  }
+
+  void ScanFolder(const QString& folder) {
+    if (FScan.IsStopRequested()) return;
+    const TListing listing = ReadFolder(folder);
+    for (const TFoundFile& file : listing.Files) {
+      if (FScan.IsStopRequested()) return;
+      FFound(file);
+    }
+    FWay.push_back(listing.Identity);
+    for (const QString& name : listing.Folders) ScanFolder(folder + name + u'/');
+    FWay.pop_back();
+  }
+
+ private:
+  struct TListing {
+    TFolderReader::TIdentity Identity;
+    std::vector<TFoundFile> Files;
+    std::vector<QString> Folders;
+  };
+
+  // What is wanted of the folder, in the order of the names. It is closed again before others are entered.
+  TListing ReadFolder(const QString& folder) {
+    const QString path = FRoot + folder;
+    TFolderReader reader(path);
+    TListing listing{.Identity = reader.GetIdentity()};
+    if (std::ranges::find(FWay, listing.Identity) != FWay.end()) return listing;  // a link leads back up
+    const bool isListed = IsFolderListed(FItem, folder, FIsRecursive);
+    const bool entersFolders = FIsRecursive || !FItem.Fragment.isEmpty();
+    while (reader.Next() && !FScan.IsStopRequested()) {
+      const QString name = reader.GetName();
+      if (isListed && IsWanted(reader, name, folder) && reader.GetStatus().Exists)
+        listing.Files.push_back({path + name, name, reader.GetStatus()});
+      if (entersFolders && reader.IsFolder() && IsEntered(name, folder)) listing.Folders.push_back(name);
+    }
+    std::ranges::sort(listing.Files, PrecedesByName, &TFoundFile::Name);
+    std::ranges::sort(listing.Folders, PrecedesByName);
+    return listing;
+  }
+
+  bool IsWanted(const TFolderReader& reader, const QString& name, const QString& folder) const {
+    if (FAttributes == TIncludedAttributes::FilesOnly && reader.IsFolder()) return false;
+    if (FAttributes == TIncludedAttributes::DirectoriesOnly && !reader.IsFolder()) return false;
+    return FMask.Matches(name) && !FExclusions.IsFileExcluded(name, FBeginning + folder);
+  }
+
+  bool IsEntered(const QString& name, const QString& folder) const {
+    const bool isHidden = name.startsWith(u'.');
+    return (!isHidden || FScan.RecurseHiddenSystem) && !FExclusions.IsFolderExcluded(folder + name + u'/');
+  }
+
+  const TFileSetScan& FScan;
+  const TFileSetPatternItem FItem;
+  const TFileMask FMask;
+  const TIncludedAttributes FAttributes;
+  const bool FIsRecursive;
+  const TFileSetExclusions& FExclusions;
+  const std::function<void(const TFoundFile&)> FFound;
+  const QString FBeginning;  // of the search, below the base directory
+  QString FRoot;
+  std::vector<TFolderReader::TIdentity> FWay;  // the folders that lead to the current one
+};
+
+}  // namespace
+
+TDateTime TFileRec::GetDateTime() const {
+  return TDateTime::FromQt(QDateTime::fromSecsSinceEpoch(SecondsSince1970));
+}
+
+void ScanFiles(const TFileSetScan& scan, std::vector<TFileRec>& files) {
+  TFileSetExclusions exclusions;
+  for (const auto& pattern : scan.ExcludePatterns.GetItems()) exclusions.Add(pattern->GetExpandedItem());
+
+  const bool mayRepeat = scan.Patterns.GetCount() > 1;
+  std::unordered_set<QString> listed;
+  const auto add = [&](const TFoundFile& file) {
+    if (mayRepeat && listed.contains(file.Path)) return;
+    for (const auto& filter : scan.Filters.GetItems())
+      if (!filter->TestMatch(file)) return;
+    if (mayRepeat) listed.insert(file.Path);
+    files.push_back({file.Path, file.Status.Size, file.Status.Modified & ~qint64(1)});
+  };
+  for (const auto& pattern : scan.Patterns.GetItems())
+    TPatternScan(scan, *pattern, exclusions, add).ScanFolder(u"/"_s);
+}
+
+}  // namespace Tarvo

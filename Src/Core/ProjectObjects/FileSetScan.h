@@ -1,0 +1,35 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "ProjectObjects/FileSetFilter.h"
+#include "ProjectObjects/FileSetPattern.h"
+
+namespace Tarvo {
+
+// One file or folder of a file set.
+struct TFileRec {
+  QString FileName;             // with its full path
+  qint64 Size = 0;              // 0 for a folder
+  qint64 SecondsSince1970 = 0;  // of the last write, rounded down to two seconds
+
+  TDateTime GetDateTime() const;  // the same in local time
+};
+
+// What a scan looks for, and where. All patterns and filters have been prepared.
+struct TFileSetScan {
+  QString BaseDirectory;
+  const TKQFileSetPatternList& Patterns;
+  const TKQFileSetPatternList& ExcludePatterns;
+  const TKQFileSetFilterList& Filters;
+  bool RecurseHiddenSystem;
+  std::function<bool()> IsStopRequested;
+};
+
+// Adds the files to the list, which has those found so far when a filter raises. A folder gives its own files
+// first, then those of the folders in it, both in the order of their names: the same tree gives the same list
+// everywhere.
+void ScanFiles(const TFileSetScan& scan, std::vector<TFileRec>& files);
+
+}  // namespace Tarvo
