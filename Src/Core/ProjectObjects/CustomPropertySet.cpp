@@ -1,0 +1,132 @@
+#include "ProjectObjects/CustomPropertySet.h"
+
+#include <algorithm>
+
+#include "Utils/ClassTable.h"
+#include "Utils/Strings.h"
+
+namespace Tarvo {
+
+namespace {
+
+using enum TKQUserActionPropertyType;
+
+// What each type of value is called, how projects store it, and what people may write.
+struct TTypeRule {
+  TKQUserActionPropertyType Type;
+  QStringView Name;
+  TCustomPropType StoredAs;
+  bool (*Accepts)(QStringView value);
+};
+
+constexpr auto AcceptsAll = [](QStringView) { return true; };
+
+constexpr TTypeRule TypeRules[] = {
+    {ptString, u"String", TCustomPropType::ptString, AcceptsAll},
+    {ptStrings, u"String", TCustomPropType::ptStrings, AcceptsAll},
+    {ptInteger, u"Integer", TCustomPropType::ptInteger, StrIsInt},
+    {ptBoolean, u"Boolean", TCustomPropType::ptString,
+     [](QStringView value) { return value.isEmpty() || StrIsBool(value); }},
+    {ptDateTime, u"DateTime", TCustomPropType::ptDateTime,
+     [](QStringView value) {
+       TDateTime date;
+       return !value.contains(u':') && TryTextToDateTime(value.toString(), date);  // without a time
+     }},
+    {ptDouble, u"Float", TCustomPropType::ptDouble, StrIsFloat},
+};
+
+const TTypeRule& RuleOf(const TStoredProperty& property) {
+  return *std::ranges::find(TypeRules, property.Type, &TTypeRule::Type);
+}
+
+}  // namespace
+
+void TKQCustomPropertySetObject::Describe(TClass<TKQCustomPropertySetObject, TKQPropertySetObject>& c) {
+  c.Property("CustomPropertySetTypeName", &TKQCustomPropertySetObject::GetTypeName,
+             &TKQCustomPropertySetObject::SetTypeName)
+      .Hidden();
+}
+
+void TKQCustomPropertySetObject::Setup(const TPropertySetDef& definition) {
+  FTypeName.Set(definition.TypeName);
+  FPropertyStore.Define(definition.Properties);
+}
+
+void TKQCustomPropertySetObject::SetTypeName(const QString& name) {
+  FTypeName.Set(name);
+  if (const auto definition = PropertySetTypeRegistry().GetPropertySetDef(name)) Setup(*definition);
+}
+
+TStringList TKQCustomPropertySetObject::GetPropertyList() const {
+  TStringList names;
+  for (const TStoredProperty& property : FPropertyStore.GetProperties()) names.push_back(property.Name);
+  return names;
+}
+
+bool TKQCustomPropertySetObject::HasProperty(const QString& name) const {
+  return FPropertyStore.FindProperty(name).has_value();
+}
+
+QString TKQCustomPropertySetObject::GetPropertyAsString(const QString& name, bool raise) const {
+  const auto property = FPropertyStore.FindProperty(name);
+  if (!property && raise) FailNotFound(name);
+  return property ? property->Text : QString();
+}
+
+void TKQCustomPropertySetObject::SetPropertyAsString(const QString& name, const QString& value, bool raise) {
+  if (!FPropertyStore.SetText(name, value) && raise) FailNotFound(name);
+}
+
+void TKQCustomPropertySetObject::FailNotFound(const QString& name) const {
+  throw EPropertySetException(u"Property :"_s + name + u" not found on PropertySet : "_s + GetName());
+}
+
+bool TKQCustomPropertySetObject::CanAcceptValue(const QString& name, const QString& value,
+                                                QString& typeName) const {
+  const auto property = FPropertyStore.FindProperty(name);
+  typeName = property ? RuleOf(*property).Name.toString() : QString();
+  return property && RuleOf(*property).Accepts(value);
+}
+
+void TKQCustomPropertySetObject::UpdateProperty(const QString& name, const QString& value) {
+  FPropertyStore.SetText(name, value);
+}
+
+void TKQCustomPropertySetObject::WriteProperties(ICustomPropertyWriter& writer) const {
+  for (const TStoredProperty& property : FPropertyStore.GetProperties())
+    writer.WriteProperty(property.Name, RuleOf(property).StoredAs, property.Text);
+}
+
+// Methods come first, then the values, then what all property sets have.
+TMemberKind TKQCustomPropertySetObject::FindMember(QStringView name) const {
+  const TMemberKind kind = TKQPropertySetObject::FindMember(name);
+  return kind == TMemberKind::None && FPropertyStore.FindProperty(name) ? TMemberKind::Property : kind;
+}
+
+std::optional<TStoredProperty> TKQCustomPropertySetObject::FindValue(QStringView name) const {
+  if (TKQPropertySetObject::FindMember(name) == TMemberKind::Method) return {};
+  return FPropertyStore.FindProperty(name);
+}
+
+TVariant TKQCustomPropertySetObject::Invoke(QStringView name, std::span<TVariant> arguments) {
+  if (const auto value = FindValue(name)) return value->GetValue();
+  const bool isAccess = SameAscii(name, u"GetPropertyAsString") || SameAscii(name, u"SetPropertyAsString");
+  if (isAccess && !arguments.empty() && !HasProperty(arguments[0].ToText()))
+    throw EPropertySetException(u"Property :"_s + arguments[0].ToText() + u" not found"_s);
+  return TKQPropertySetObject::Invoke(name, arguments);
+}
+
+void TKQCustomPropertySetObject::Put(QStringView name, std::span<TVariant> arguments) {
+  if (FindValue(name) && arguments.size() == 1)
+    FPropertyStore.SetText(name, arguments[0].ToText());
+  else
+    TKQPropertySetObject::Put(name, arguments);
+}
+
+std::vector<QString> TKQCustomPropertySetObject::GetMemberNames() const {
+  std::vector<QString> names = TKQPropertySetObject::GetMemberNames();
+  for (const QString& name : GetPropertyList()) names.push_back(name);
+  return names;
+}
+
+}  // namespace Tarvo

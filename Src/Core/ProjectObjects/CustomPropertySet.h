@@ -1,0 +1,45 @@
+#pragma once
+
+#include "ProjectObjects/PropertySetTypes.h"
+
+namespace Tarvo {
+
+// A property set of a type that an action package defines. Projects store it under a name made of its type,
+// and scripts see its values as properties.
+class TKQCustomPropertySetObject : public TKQPropertySetObject,
+                                   public ISerializeAs,
+                                   public ICustomPropertyObject {
+ public:
+  static void Describe(TClass<TKQCustomPropertySetObject, TKQPropertySetObject>& c);
+
+  void Setup(const TPropertySetDef& definition);
+  // Without a definition of that type, the set has no values.
+  void SetTypeName(const QString& name);
+  QString GetTypeName() const override { return FTypeName.Get(); }
+  const TPropertyStore& GetPropertyStore() const { return FPropertyStore; }
+
+  TStringList GetPropertyList() const override;
+  bool HasProperty(const QString& name) const override;
+  QString GetPropertyAsString(const QString& name, bool raise) const override;
+  void SetPropertyAsString(const QString& name, const QString& value, bool raise) override;
+  bool CanAcceptValue(const QString& name, const QString& value, QString& typeName) const override;
+  QString ToString() const override { return {}; }
+
+  QString GetSerializeAs() const override { return TPropertySetDef{GetTypeName(), {}}.GetSerializeName(); }
+  void UpdateProperty(const QString& name, const QString& value) override;
+  void WriteProperties(ICustomPropertyWriter& writer) const override;
+
+  TMemberKind FindMember(QStringView name) const override;
+  TVariant Invoke(QStringView name, std::span<TVariant> arguments) override;
+  void Put(QStringView name, std::span<TVariant> arguments) override;
+  std::vector<QString> GetMemberNames() const override;
+
+ private:
+  [[noreturn]] void FailNotFound(const QString& name) const;
+  std::optional<TStoredProperty> FindValue(QStringView name) const;  // that scripts see under the name
+
+  TGuarded<QString> FTypeName;
+  TPropertyStore FPropertyStore;
+};
+
+}  // namespace Tarvo

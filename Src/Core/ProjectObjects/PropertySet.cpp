@@ -1,0 +1,105 @@
+#include "ProjectObjects/PropertySet.h"
+
+#include "Utils/ClassTable.h"
+#include "Utils/Rtti.h"
+#include "Utils/Strings.h"
+
+namespace Tarvo {
+
+namespace {
+
+// What people may write as a value of a property. Types that are not here accept nothing.
+struct TValueRule {
+  TValueKind Kind;
+  QStringView TypeName;
+  bool (*Accepts)(QStringView value);
+};
+
+constexpr auto AcceptsAll = [](QStringView) { return true; };
+
+constexpr TValueRule ValueRules[] = {
+    {TValueKind::Integer, u"Integer", StrIsInt},
+    {TValueKind::Int64, u"Int64", StrIsInt},
+    {TValueKind::Character, u"Wide Char", StrIsChr},
+    {TValueKind::Boolean, u"Boolean", [](QStringView value) { return value.isEmpty() || StrIsBool(value); }},
+    {TValueKind::Float, u"Float", StrIsFloat},
+    {TValueKind::DateTime, u"Float", StrIsFloat},
+    {TValueKind::Text, u"String", AcceptsAll},
+    {TValueKind::Variant, u"", AcceptsAll},
+};
+
+const TValueRule* FindRule(TValueKind kind) {
+  const auto found = std::ranges::find(ValueRules, kind, &TValueRule::Kind);
+  return found == std::end(ValueRules) ? nullptr : found;
+}
+
+}  // namespace
+
+void TKQPropertySetObject::Describe(TClass<TKQPropertySetObject, TProjectObject>& c) {
+  using T = TKQPropertySetObject;
+  c.Property("ExcludedProperties", &T::GetExcludedObject).Public();
+  c.Method("GetPropertyList", &T::GetPropertyListText);
+  c.Method("HasProperty", &T::HasProperty).Parameters({"name"});
+  c.Method("GetPropertyAsString", &T::GetPropertyAsString).Parameters({"name", "raise"}).Optional(1);
+  c.Method("SetPropertyAsString", &T::SetPropertyAsString).Parameters({"name", "value", "raise"}).Optional(1);
+  c.Method("GetPropertyAlias", &T::GetPropertyAlias).Parameters({"name"});
+  c.Method("ToString", &T::ToString);
+
+  // Older scripts use other names.
+  c.Method("TypeNameForScripting", &T::GetTypeName);
+  c.Method("HasPropertyForScripting", &T::HasProperty).Parameters({"name"});
+  c.Method("GetPropertyAsStringForScripting", &T::GetPropertyAsString).Parameters({"name", "raise"});
+  c.Method("SetPropertyAsStringForScripting", &T::SetPropertyAsString).Parameters({"name", "value", "raise"});
+}
+
+const TPropertyInfo* TKQPropertySetObject::FindValue(const QString& name) const {
+  const TPropertyInfo* property = GetClass().FindProperty(name);
+  return property && property->IsPublished() && !IsExcluded(name) ? property : nullptr;
+}
+
+TStringList TKQPropertySetObject::GetPropertyList() const {
+  const TStringList hidden = FHiddenProperties.Get();
+  TStringList names;
+  for (const TPropertyInfo* property : GetClass().GetSortedProperties())
+    if (FindValue(property->GetName()) && !hidden.Contains(property->GetName()))
+      names.push_back(property->GetName());
+  return names;
+}
+
+TStringList TKQPropertySetObject::GetPropertyListWithoutOptions() const {
+  TStringList names = GetPropertyList();
+  std::erase_if(names, [options = GetOptions()](const QString& name) { return options.Contains(name); });
+  return names;
+}
+
+bool TKQPropertySetObject::HasProperty(const QString& name) const { return FindValue(name) != nullptr; }
+
+QString TKQPropertySetObject::GetPropertyAsString(const QString& name, bool raise) const {
+  if (IsExcluded(name))
+    throw EPropertySetException(u"Property "_s + name + u" is excluded from this property set."_s);
+  const TPropertyInfo* property = FindValue(name);
+  if (!property && raise) throw EPropertySetException(u"Object does not have a property named : "_s + name);
+  return GetPropAsString(*this, property);
+}
+
+void TKQPropertySetObject::SetPropertyAsString(const QString& name, const QString& value, bool) {
+  const TPropertyInfo* property = FindValue(name);
+  const TValueRule* rule = property ? FindRule(property->GetKind()) : nullptr;
+  if (rule && !value.isEmpty() && !rule->Accepts(value))
+    throw EConvertError(Format(u"'%s' is not a valid value of the type %s", value, rule->TypeName));
+  SetPropAsString(*this, property, value);
+}
+
+bool TKQPropertySetObject::CanAcceptValue(const QString& name, const QString& value,
+                                          QString& typeName) const {
+  const TPropertyInfo* property = FindValue(name);
+  const TValueRule* rule = property ? FindRule(property->GetKind()) : nullptr;
+  typeName = rule ? rule->TypeName.toString() : QString();
+  return rule && rule->Accepts(value);
+}
+
+QString TKQPropertySetObject::ToString() const { throw EException(u"ToString not implemented"_s); }
+
+void TKQPropertySetObject::HideProperty(const QString& name) { FHiddenProperties.Lock()->EnsureInList(name); }
+
+}  // namespace Tarvo

@@ -1,0 +1,73 @@
+#pragma once
+
+#include "ProjectObjects/ProjectObject.h"
+#include "ProjectObjects/StringsObject.h"
+
+namespace Tarvo {
+
+class EPropertySetException : public EException {
+ public:
+  using EException::EException;
+};
+
+// A named group of values under fixed names, such as the numbers of a version. Actions, scripts and
+// expressions read and set them, from any thread. Letter case does not matter in the names.
+class TKQPropertySetObject : public TProjectObject {
+ public:
+  static void Describe(TClass<TKQPropertySetObject, TProjectObject>& c);
+  QString GetCategory() const override { return u"PropertySetObject"_s; }
+
+  virtual TStringList GetPropertyList() const;  // the names
+  // Options say how the values depend on each other.
+  TStringList GetPropertyListWithoutOptions() const;
+  virtual bool HasProperty(const QString& name) const;
+  // A name that does not exist raises, or gives nothing.
+  virtual QString GetPropertyAsString(const QString& name, bool raise) const;
+  // A name that does not exist changes nothing. A text that does not convert raises EConvertError.
+  virtual void SetPropertyAsString(const QString& name, const QString& value, bool raise);
+  // Also answers the type, as people call it.
+  virtual bool CanAcceptValue(const QString& name, const QString& value, QString& typeName) const;
+
+  virtual QString ToString() const;                                             // the set as one text
+  virtual QString GetPropertyAlias(const QString& name) const { return name; }  // its older name
+
+  // Names that the set refuses to read, to set and to list. The action that defines the set fills them in.
+  TStringsObject& GetExcludedProperties() const { return *FExcludedProperties; }
+  void HideProperty(const QString& name);  // not listed, but there
+
+ protected:
+  virtual TStringList GetOptions() const { return {}; }
+
+ private:
+  const TPropertyInfo* FindValue(const QString& name) const;
+  bool IsExcluded(const QString& name) const { return FExcludedProperties->IndexOf(name) >= 0; }
+
+  // For scripts.
+  QString GetPropertyListText() const { return GetPropertyList().Join(u","); }
+  std::shared_ptr<TStringsObject> GetExcludedObject() const { return FExcludedProperties; }
+
+  const std::shared_ptr<TStringsObject> FExcludedProperties = New<TStringsObject>();
+  TGuarded<TStringList> FHiddenProperties;
+};
+
+// A property set whose values are the fields of a record. A new record has the values of a reset set.
+template <class TValues>
+class TPropertySetOf : public TKQPropertySetObject {
+ public:
+  void Reset() override { FValues.Set({}); }
+  TValues GetValues() const { return FValues.Get(); }
+
+  template <auto Field>
+  auto Get() const {
+    return (*FValues.Lock()).*Field;
+  }
+  template <auto Field>
+  void Set(std::remove_cvref_t<decltype(TValues().*Field)> value) {
+    (*FValues.Lock()).*Field = std::move(value);
+  }
+
+ protected:
+  TGuarded<TValues> FValues;
+};
+
+}  // namespace Tarvo
