@@ -1,0 +1,46 @@
+#pragma once
+
+#include "ProjectObjects/List.h"
+
+namespace Tarvo {
+
+// The objects of a project as scripts and user-defined actions see them: the services for project objects,
+// file sets and property sets in one, and also the lists that these give. The methods are those of the class
+// table. Indexes count on through the objects of the root list.
+class TKQProjectObjectService : public TObject {
+ public:
+  static void Describe(TClass<TKQProjectObjectService, TObject>& c);
+  explicit TKQProjectObjectService(std::shared_ptr<TKQProjectObjectList> objects)
+      : FObjects(std::move(objects)) {}
+
+ private:
+  template <class T>
+  std::vector<std::shared_ptr<T>> GetAll() const;
+  template <class T>
+  std::shared_ptr<T> FindByName(const QString& name) const;
+  template <class T>
+  std::shared_ptr<T> FindByIndex(qsizetype index) const;  // none when there is none
+  template <class T>
+  std::shared_ptr<T> GetByIndex(qsizetype index) const;  // raises then
+  template <class T>
+  qsizetype GetIndex(const QString& name) const;
+  template <class T>
+  std::shared_ptr<TKQProjectObjectService> GetList(const QString& types) const;
+  std::shared_ptr<TKQProjectObjectService> GetObjectList(const QString& category) const;
+  qsizetype GetCount() const { return std::ssize(FObjects->GetObjects()); }
+
+  void RegisterObject(const std::shared_ptr<TProjectObject>& object) { FObjects->AddObject(object); }
+  void UnRegisterObject(const std::shared_ptr<TProjectObject>& object);
+  std::shared_ptr<TProjectObject> GetRegisteredObject(const QString& name, const QString& category) const {
+    return FObjects->GetObjectByName(name, category);
+  }
+  bool IsDuplicateObject(const QString& name, const QString& category) const {
+    return FObjects->IsDuplicateObject(name, category);
+  }
+  std::shared_ptr<TProjectObject> AquireProjectObject(const QString& name, const QString& category) const;
+  void ReleaseObject(const std::shared_ptr<TProjectObject>& object) const;
+
+  const std::shared_ptr<TKQProjectObjectList> FObjects;
+};
+
+}  // namespace Tarvo

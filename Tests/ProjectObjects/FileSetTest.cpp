@@ -1,0 +1,342 @@
+// Which files a file set finds, in which order, and how they are read.
+#include <QDir>
+#include <QTemporaryDir>
+#include <sys/stat.h>
+#include <utime.h>
+
+#include "ProjectObjects/FileSet.h"
+#include "ProjectObjects/FileSetFilters.h"
+#include "ProjectObjects/FileSetRules.h"
+#include "TestProject.h"
+#include "Utils/Files.h"
+#include "Utils/ReplaceFile.h"
+#include "Utils/RunProcess.h"
+
+namespace Tarvo {
+namespace {
+
+using testing::ElementsAre;
+
+class FileSet : public testing::Test {
+ protected:
+  void Make(std::initializer_list<QString> files) {
+    for (const QString& file : files) {
+      const QString path = Path(file);
+      QDir().mkpath(path.section(u'/', 0, -2));
+      if (!file.endsWith(u'/')) ReplaceFile(path, file.toUtf8());
+    }
+  }
+  QString Path(const QString& file) const { return Folder.filePath(file); }
+
+  std::shared_ptr<TKQFileSetPattern> Include(const QString& item, bool recurse = true) {
+    const auto pattern = Files->GetPatternList().AddFileSetPattern();
+    pattern->SetItem(item);
+    pattern->SetRecurse(recurse);
+    return pattern;
+  }
+  void Exclude(const QString& item) { Files->GetExcludePatternList().AddFileSetPattern()->SetItem(item); }
+
+  // Below the base directory.
+  std::vector<QString> Refresh() {
+    Files->RefreshFileSet(Action);
+    return Listed();
+  }
+  std::vector<QString> Listed() const {
+    std::vector<QString> files;
+    for (const TFileRec& file : *Files->GetFileList())
+      files.push_back(file.FileName.mid(Folder.path().size() + 1));
+    return files;
+  }
+  std::vector<QString> FindWith(const QString& include, bool recurse,
+                                std::initializer_list<QString> exclude) {
+    Files->GetPatternList().Clear();
+    Files->GetExcludePatternList().Clear();
+    Include(include, recurse)->SetIncludedAttributes(TIncludedAttributes::FilesOnly);
+    for (const QString& item : exclude) Exclude(item);
+    return Refresh();
+  }
+
+  FileSet() { Files->SetBaseDirectory(Folder.path()); }
+
+  const QTemporaryDir Folder;
+  const std::shared_ptr<TObjectProject> Project = New<TObjectProject>();
+  const std::shared_ptr<TKQFileSetObject> Files = Project->Add<TKQFileSetObject>(u"FS"_s);
+  TTestAction Action{*Project->Variables};
+};
+
+TEST_F(FileSet, GivesExpressionsItsFiles) {
+  Make({u"a.txt"_s, u"B.txt"_s, u"sub/c.txt"_s, u"sub/obj/d.txt"_s, u".hid/e.txt"_s});
+  Include(u"*.txt"_s);
+  Exclude(u"obj\\"_s);
+  Files->SetSortBy(TFileSetSorting::fsNameASCII);
+  Files->SetSortAscending(true);
+  EXPECT_EQ(Project->Expand(u"%FS.Count% %FS.IsEmpty%"_s), u"0 True"_s);
+  Refresh();
+
+  const QString a = Path(u"a.txt"_s), b = Path(u"B.txt"_s), c = Path(u"sub/c.txt"_s);
+  const struct {
+    QString Text, Expected;
+  } cases[] = {
+      {u"%FS.AllFiles%"_s, u'"' + a + u"\",\""_s + b + u"\",\""_s + c + u'"'},
+      {u"%FS.AllFiles(none,crlf)%"_s, a + u"\r\n"_s + b + u"\r\n"_s + c},
+      {u"%FS.AllFiles(none,CRLF)%"_s, a + b + c},
+      {u"%fs.AllFiles:quote=single:sep=semicolon%"_s, u'\'' + a + u"';'"_s + b + u"';'"_s + c + u'\''},
+      {u"%FS%"_s, a + u"\r\n"_s + b + u"\r\n"_s + c},
+      {u"%FS.File(1)% %FS.File(1, single)%"_s, b + u" '"_s + b + u'\''},
+      {u"%FS.File1% %FS.File2:quote=none%"_s, u'"' + b + u"\" "_s + c},
+      {u"%FS.Count% %FS.IsEmpty%"_s, u"3 False"_s},
+  };
+  for (const auto& test : cases) EXPECT_EQ(Project->Expand(test.Text), test.Expected);
+
+  const auto error = [&](const QString& text) { return MessageOf([&] { Project->Expand(text); }); };
+  for (const QString& index : {u"3"_s, u"-1"_s, u"x"_s})
+    EXPECT_EQ(error(u"%FS.File("_s + index + u")%"_s),
+              u"Invalid FileSet index. The fileset contains [3] items, the requested index ["_s + index +
+                  u"] is invalid."_s);
+  EXPECT_EQ(error(u"%FS.File%"_s),
+            u"No known definition of File takes [0] argument(s). File function is defined as "
+            u"File(fileIndex : integer; quoteChr : TFileSetQuoteType = None)."_s);
+  EXPECT_EQ(
+      error(u"%FS.AllFiles(Double)%"_s),
+      u"Invalid FileSet quote type. AllFiles accepts 'double, single, or none', the requested quote type "
+      u"[Double] is invalid."_s);
+  EXPECT_NE(error(u"%FS.File9%"_s), QString());
+}
+
+TEST_F(FileSet, FindsWhatItsPatternsSay) {
+  Make({u"a.cs"_s, u"A.cs"_s, u"README"_s, u"src/b.cs"_s, u"src/gen/c.cs"_s, u"lib/SRC/d.cs"_s,
+        u"lib/e.tmp"_s, u".git/f.cs"_s});
+  const struct {
+    QString Include;
+    bool Recurse;
+    std::initializer_list<QString> Exclude;
+    std::vector<QString> Expected;
+  } cases[] = {
+      {u"*.CS"_s, false, {}, {u"A.cs"_s, u"a.cs"_s}},
+      {u"*.cs"_s, true, {}, {u"A.cs"_s, u"a.cs"_s, u"lib/SRC/d.cs"_s, u"src/b.cs"_s, u"src/gen/c.cs"_s}},
+      {u"*.*"_s, false, {}, {u"A.cs"_s, u"a.cs"_s, u"README"_s}},
+      {u"*.*"_s, false, {u"*.*"_s}, {u"README"_s}},
+      {u"\\"_s, false, {u"a.?s"_s}, {u"README"_s}},
+      {u"\\src\\*.cs"_s, false, {}, {u"src/b.cs"_s}},
+      {u"/src/"_s, true, {}, {u"src/b.cs"_s, u"src/gen/c.cs"_s}},
+      {u"src\\"_s, false, {}, {u"lib/SRC/d.cs"_s, u"src/b.cs"_s}},
+      {u"src/[b]*"_s, true, {}, {}},
+      {u"C:\\src\\*.cs"_s, true, {}, {}},
+      {u"*"_s, true, {u"src\\"_s}, {u"A.cs"_s, u"a.cs"_s, u"README"_s, u"lib/e.tmp"_s}},
+      {u"*"_s, true, {u"\\src\\"_s, u"*.tmp"_s}, {u"A.cs"_s, u"a.cs"_s, u"README"_s, u"lib/SRC/d.cs"_s}},
+      {u"*.cs"_s, true, {u"\\src\\*"_s, u"[!b-z]*"_s}, {u"lib/SRC/d.cs"_s, u"src/gen/c.cs"_s}},
+      {u"*.cs"_s, true, {u"src/*.cs"_s}, {u"A.cs"_s, u"a.cs"_s}},
+  };
+  for (const auto& test : cases)
+    EXPECT_EQ(FindWith(test.Include, test.Recurse, test.Exclude), test.Expected)
+        << test.Include.toStdString();
+
+  Files->SetRecurseHiddenSystem(true);
+  EXPECT_THAT(FindWith(u"f.cs"_s, true, {}), ElementsAre(u".git/f.cs"_s));
+  EXPECT_THROW(FindWith(u"*"_s, true, {u"[a"_s}), EException);
+
+  // Two patterns that find the same file, and folders as entries.
+  Files->GetPatternList().Clear();
+  Files->GetExcludePatternList().Clear();
+  Include(u"src"_s, false)->SetDirectoriesOnly(true);
+  Include(u"*.tmp"_s);
+  Include(u"lib\\"_s);
+  EXPECT_THAT(Refresh(), ElementsAre(u"src"_s, u"lib/e.tmp"_s, u"lib/SRC"_s, u"lib/SRC/d.cs"_s));
+  EXPECT_EQ(Files->GetTotalSize(), 9 + 12);
+}
+
+TEST_F(FileSet, FollowsLinksButNeverInCircles) {
+  Make({u"real/a.txt"_s});
+  QFile::link(Path(u"real"_s), Path(u"link"_s));
+  QFile::link(Folder.path(), Path(u"real/up"_s));
+  QFile::link(u"/no/such/file"_s, Path(u"gone.txt"_s));
+  EXPECT_THAT(FindWith(u"*.txt"_s, true, {}), ElementsAre(u"gone.txt"_s, u"link/a.txt"_s, u"real/a.txt"_s));
+  Files->SetBaseDirectory(u"/no/such/folder"_s);
+  EXPECT_THAT(Refresh(), ElementsAre());
+}
+
+TEST_F(FileSet, SortsAndKeepsTheOrderOfEqualFiles) {
+  Make({u"f10"_s, u"f9"_s, u"F1"_s, u"b"_s});
+  const struct {
+    QString File;
+    int Size, Time;
+  } files[] = {{u"b"_s, 5, 1000}, {u"F1"_s, 5, 3001}, {u"f10"_s, 1, 3000}, {u"f9"_s, 9, 2000}};
+  for (const auto& file : files) {
+    ReplaceFile(Path(file.File), QByteArray(file.Size, 'x'));
+    const utimbuf times{file.Time, file.Time};
+    ASSERT_EQ(utime(QFile::encodeName(Path(file.File)).constData(), &times), 0);
+  }
+  Include(u"*"_s);
+  const struct {
+    TFileSetSorting SortBy;
+    bool Ascending;
+    std::vector<QString> Expected;
+  } cases[] = {
+      {TFileSetSorting::fsNone, false, {u"b"_s, u"F1"_s, u"f10"_s, u"f9"_s}},
+      {TFileSetSorting::fsNameNatural, true, {u"b"_s, u"F1"_s, u"f9"_s, u"f10"_s}},
+      {TFileSetSorting::fsNameASCII, false, {u"f9"_s, u"f10"_s, u"F1"_s, u"b"_s}},
+      {TFileSetSorting::fsSize, true, {u"f10"_s, u"b"_s, u"F1"_s, u"f9"_s}},
+      {TFileSetSorting::fsSize, false, {u"f9"_s, u"b"_s, u"F1"_s, u"f10"_s}},
+      {TFileSetSorting::fsDate, false, {u"F1"_s, u"f10"_s, u"f9"_s, u"b"_s}},
+  };
+  for (const auto& test : cases) {
+    Files->SetSortBy(test.SortBy);
+    Files->SetSortAscending(test.Ascending);
+    EXPECT_EQ(Refresh(), test.Expected) << int(test.SortBy);
+  }
+}
+
+TEST_F(FileSet, NarrowsByFilters) {
+  Make({u"big.txt"_s, u"small.txt"_s, u"folder/"_s});
+  ReplaceFile(Path(u"big.txt"_s), QByteArray(1023, ' ') + "Söhne");
+  ASSERT_EQ(mkfifo(QFile::encodeName(Path(u"pipe"_s)).constData(), 0600), 0);
+  ASSERT_EQ(chmod(QFile::encodeName(Path(u"small.txt"_s)).constData(), 0400), 0);
+  const utimbuf times{1'600'000'001, 1'600'000'001};
+  ASSERT_EQ(utime(QFile::encodeName(Path(u"big.txt"_s)).constData(), &times), 0);
+  const QString date = DateTimeToText(TDateTime::FromQt(QDateTime::fromSecsSinceEpoch(1'600'000'000)));
+  Project->Variables->AddVariable(
+      {.Name = u"WHEN"_s, .Type = TVariableType::btDateTime, .DefaultValue = date});
+  Project->Variables->AddVariable({.Name = u"TEXT"_s, .DefaultValue = u"söhne"_s})->SetAsVariant(u"söhne"_s);
+  Include(u"*"_s);
+
+  const std::vector<QString> big = {u"big.txt"_s}, small = {u"small.txt"_s}, none;
+  const std::vector<QString> all = {u"big.txt"_s, u"folder"_s, u"pipe"_s, u"small.txt"_s};
+  const struct {
+    QString Type;
+    std::vector<std::pair<QString, QString>> Properties;
+    std::vector<QString> Expected;
+  } cases[] = {
+      {u"Contains"_s, {}, all},
+      {u"contains"_s, {{u"CompareText"_s, u"S%TEXT.SubString(2,9)%"_s}}, big},
+      {u"Contains"_s, {{u"CompareText"_s, u"söhne"_s}, {u"CaseSensitive"_s, u"True"_s}}, none},
+      {u"Path Contains"_s, {{u"CompareText"_s, u"\\SMALL"_s}}, small},
+      {u"Path Contains"_s, {{u"CompareText"_s, u"b[ia]g\\.txt$"_s}, {u"IsRegExp"_s, u"True"_s}}, big},
+      {u"Attributes"_s, {{u"Attribs"_s, u""_s}}, all},
+      {u"Attributes"_s, {{u"Attribs"_s, u"R"_s}}, small},
+      {u"Attributes"_s, {{u"Attribs"_s, u"Ar"_s}}, big},
+      {u"Size"_s, {{u"Size"_s, u"1"_s}, {u"Units"_s, u"fsuKBs"_s}, {u"CompareBy"_s, u"scMore"_s}}, big},
+      {u"Size"_s, {{u"Size"_s, u"1029"_s}, {u"CompareBy"_s, u"scEqual"_s}}, big},
+      {u"Date/Time"_s, {{u"TheDateTimeAsStr"_s, u" %WHEN% "_s}, {u"FileDateAttrib"_s, u"daModified"_s}}, big},
+      {u"Date/Time"_s,
+       {{u"TheDateTimeAsStr"_s, date}, {u"FileDateAttrib"_s, u"daModified"_s}, {u"When"_s, u"swEqual"_s}},
+       big},
+      {u"Date/Time"_s,
+       {{u"TheDateTime"_s, u"1"_s}, {u"FileDateAttrib"_s, u"daModified"_s}, {u"When"_s, u"swAfter"_s}},
+       all},
+  };
+  for (const auto& test : cases) {
+    Files->GetFilterList().Clear();
+    const auto filter = FileSetFilterRegistry().Create(test.Type);
+    for (const auto& [name, value] : test.Properties)
+      filter->GetClass().FindProperty(name)->SetText(*filter, value);
+    Files->GetFilterList().Add(filter);
+    EXPECT_EQ(Refresh(), test.Expected) << test.Type.toStdString();
+  }
+  EXPECT_THAT(Action.Log, testing::Contains(u"Information: Date filter using date: "_s + date).Times(1));
+}
+
+TEST(FileSetFilter, ComparesDatesToTheSecond) {
+  const auto filter = New<TKQFileSetFilterDate>();
+  const auto set = [&](QStringView name, const TVariant& value) {
+    filter->GetClass().FindProperty(name)->SetValue(*filter, value);
+  };
+  const auto accepts = [&](int seconds) {
+    return filter->TestMatch({.Status = {.Modified = 1'600'000'000 + seconds}});
+  };
+  set(u"TheDateTime", TDateTime::FromQt(QDateTime::fromSecsSinceEpoch(1'600'000'000)));
+  set(u"FileDateAttrib", int(TFileDateAttrib::daModified));
+  EXPECT_TRUE(accepts(0) && accepts(1) && accepts(-100));  // lists of files hold their dates to two seconds
+  EXPECT_FALSE(accepts(2));
+  set(u"When", int(TFilterWhen::swEqual));
+  set(u"Granularity", 3600);
+  EXPECT_TRUE(accepts(3600) && accepts(-3600));
+  EXPECT_FALSE(accepts(3602) || accepts(-3602));
+  set(u"When", int(TFilterWhen::swAfter));
+  EXPECT_TRUE(accepts(-3600) && accepts(99999));
+  EXPECT_FALSE(accepts(-3602));
+}
+
+TEST_F(FileSet, SaysWhyItCannotBeRefreshed) {
+  Make({u"a"_s, u"b"_s, u"c"_s});
+  Include(u"*"_s);
+  EXPECT_EQ(Refresh().size(), 3);
+
+  const auto pattern = Include({});
+  pattern->SetComment(u"nothing"_s);
+  EXPECT_EQ(MessageOf([&] { Refresh(); }), u"Failed to prepare FileSet."_s);
+  EXPECT_THAT(Action.Log, testing::Contains(u"Error: Include pattern \"nothing\" is empty"_s));
+  EXPECT_THAT(Listed(), ElementsAre());
+  Files->GetPatternList().Delete(1);
+
+  // What was found before a stop or an error stays.
+  Action.StopAfter = 6;
+  EXPECT_THAT(Refresh(), testing::AllOf(testing::SizeIs(testing::Gt(0)), testing::SizeIs(testing::Lt(3))));
+  Action.StopAfter = -1;
+  const auto filter = FileSetFilterRegistry().Create(u"Contains"_s);
+  filter->GetClass().FindProperty(u"CompareText"_s)->SetText(*filter, u"a"_s);
+  Files->GetFilterList().Add(filter);
+  EXPECT_EQ(Refresh().size(), 1);
+  Files->Reset();
+  EXPECT_EQ(Files->GetCount(), 0);
+  EXPECT_EQ(Files->GetTotalSize(), 0);
+  Files->Refresh();
+  EXPECT_EQ(Files->GetCount(), 1);
+
+  New<TKQFileSetObject>()->Refresh();  // never prepared: it does not look at the whole disk
+}
+
+TEST_F(FileSet, ShowsNoPasswords) {
+  Project->Variables->AddVariable({.Name = u"PWD"_s, .Type = TVariableType::btPassword})
+      ->SetAsVariant(u"secret"_s);
+  Files->SetBaseDirectory(u"/share/%PWD%"_s);
+  Refresh();
+  EXPECT_EQ(Files->GetExpandedBaseDirectory(), u"/share/secret"_s);
+  EXPECT_THAT(Action.Log, ElementsAre(u"Information: Fileset Base directory is : /share/*****"_s));
+}
+
+TEST(FileNames, SurviveTheirQuotes) {
+  for (const QString& name : {u"/a b/c"_s, u"/a\"b"_s, u"/a\\\"b\\\\"_s}) {
+    EXPECT_THAT(SplitParameters(QuoteFileName(name, TFileSetQuoteType::qtDouble)), ElementsAre(name));
+    EXPECT_EQ(QuoteFileName(name, TFileSetQuoteType::qtNone), name);
+  }
+}
+
+TEST_F(FileSet, ServesScripts) {
+  Make({u"a"_s, u"b"_s});
+  const auto pattern = Call(*Call(*Files, u"IncludePatterns").ToObject(), u"AddPattern").ToObject();
+  std::vector<TVariant> item{u"a"_s};
+  pattern->Put(u"Item", item);
+  const auto filters = Call(*Files, u"Filters").ToObject();
+  EXPECT_EQ(Call(*filters, u"AddFilter", u"Nope"_s).ToObject(), nullptr);
+  const TVariant filter = Call(*filters, u"AddFilter", u"Size"_s);
+  EXPECT_EQ(Call(*filters, u"IndexOf", filter), TVariant(0));
+  EXPECT_EQ(Call(*filters, u"IndexOf", u"text"_s), TVariant(-1));
+  Call(*filters, u"Delete", 5);
+  Call(*filters, u"Delete", 0);
+  EXPECT_EQ(Call(*filters, u"GetFilter", 0).ToObject(), nullptr);
+
+  Refresh();
+  EXPECT_EQ(Call(*Files, u"File", 0).ToText(), Path(u"a"_s));
+  EXPECT_EQ(Call(*Files, u"FileName", 1).ToText(), QString());
+  EXPECT_THROW(Call(*Files, u"File", 1), EException);
+  EXPECT_EQ(
+      Call(*Files, u"GetFileListEx", int(TFileSetQuoteType::qtSingle), int(TFileSetSepType::spTab)).ToText(),
+      u'\'' + Path(u"a"_s) + u'\'');
+  EXPECT_FALSE(TKQFileSetObject::ShowInCodeCompletion(u"filterlist"));
+  EXPECT_TRUE(TKQFileSetObject::ShowInCodeCompletion(u"Count"));
+}
+
+TEST_F(FileSet, IsStoredWithAllThatDescribesIt) {
+  Include(u"*.txt"_s)->SetComment(u"texts"_s);
+  Exclude(u"obj\\"_s);
+  Files->GetFilterList().Add(FileSetFilterRegistry().Create(u"Size"_s));
+  Files->SetOutputSeparator(TFileSetSepType::spTab);
+  const auto copy = StoreAndRead(*Files);
+  EXPECT_EQ(copy->GetPatternList().GetItem(0)->GetComment(), u"texts"_s);
+  EXPECT_EQ(copy->GetExcludePatternList().GetItem(0)->GetItem(), u"obj\\"_s);
+  EXPECT_EQ(copy->GetFilterList().GetItem(0)->GetTypeName(), u"Size"_s);
+  EXPECT_EQ(copy->GetOutputSeparator(), TFileSetSepType::spTab);
+}
+
+}  // namespace
+}  // namespace Tarvo

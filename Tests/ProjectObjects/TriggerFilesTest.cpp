@@ -1,0 +1,69 @@
+// The changed files that have started a run.
+#include <QTemporaryDir>
+
+#include "ProjectObjects/TriggerFiles.h"
+#include "TestProject.h"
+#include "Utils/ReplaceFile.h"
+
+namespace Tarvo {
+namespace {
+
+class TriggerFile : public testing::Test {
+ protected:
+  ~TriggerFile() override { TriggerFiles()->Clear(); }
+  QString Write(const QByteArray& content) {
+    const QString path = Folder.filePath(u"trigger.xml"_s);
+    ReplaceFile(path, content);
+    return path;
+  }
+  const QTemporaryDir Folder;
+  const std::shared_ptr<TObjectProject> Project = New<TObjectProject>();
+};
+
+TEST_F(TriggerFile, ComesFromTheServer) {
+  TTriggerFile file{
+      .FileName = u"a \"b\".txt"_s, .Version = u"7"_s, .UserName = u"ann"_s, .Action = u"Modified"_s};
+  EXPECT_EQ(file.ToXMLString(),
+            u"<FileModificationItem name=\"a &quot;b&quot;.txt\"><values><value type=\"Version\">7</value>"
+            u"<value type=\"Action\">Modified</value><value type=\"User\">ann</value></values>"
+            u"</FileModificationItem>"_s);
+  const QString path =
+      Write("<TriggerOutput TriggerName=\"Main\"><ArrayOfModifications>" + file.ToXMLString().toUtf8() +
+            "<FileModificationItem name=\"c.txt\"/></ArrayOfModifications></TriggerOutput>");
+  EXPECT_TRUE(TriggerFiles()->LoadFromFile(path));
+  EXPECT_EQ(TriggerFiles()->ToString(), u"a \"b\".txt|Modified|ann|\r\nc.txt|||\r\n"_s);
+  EXPECT_EQ(TriggerFiles()->GetTriggerName(), u"Main"_s);
+  EXPECT_EQ(Project->Expand(u"%KQTriggerFiles% %KQTriggerFiles.Count%"_s), path + u" 2"_s);
+
+  const auto item = Call(*TriggerFiles(), u"Item", 0).ToObject();
+  EXPECT_EQ(Call(*item, u"Version").ToText(), u"7"_s);
+  EXPECT_EQ(Call(*TriggerFiles(), u"Item", 2).ToObject(), nullptr);
+
+  EXPECT_FALSE(TriggerFiles()->LoadFromFile(u"/no/such/file"_s));
+  EXPECT_EQ(TriggerFiles()->GetCount(), 2);
+  EXPECT_FALSE(TriggerFiles()->LoadFromFile(Write("no XML")));
+  EXPECT_EQ(TriggerFiles()->GetCount(), 0);
+}
+
+TEST_F(TriggerFile, StandsInExpressions) {
+  EXPECT_EQ(Project->Expand(u"<%KQTriggerFiles.File(3).UserName%>"_s), u"<>"_s);
+  EXPECT_FALSE(TriggerFiles()->LoadFromCorvandContext(nullptr));
+  const std::vector<TCorvandChangeSet> changeSets = {
+      {u"r1"_s, u"fix"_s, u"ann"_s, u"Ann B."_s, {{u"a.txt"_s, u"Modified"_s}, {u"b.txt"_s, u"Added"_s}}},
+      {u"r2"_s, {}, u"bob"_s, {}, {{u"c.txt"_s, u"Deleted"_s}}}};
+  EXPECT_TRUE(TriggerFiles()->LoadFromCorvandContext(&changeSets));
+  EXPECT_EQ(TriggerFiles()->ToString(),
+            u"a.txt|Modified|Ann B.|fix\r\nb.txt|Added|Ann B.|fix\r\nc.txt|Deleted|bob|\r\n"_s);
+  EXPECT_EQ(Project->Expand(u"%KQTriggerFiles.File(2).username% %KQTriggerFiles.File(1).Action%"_s),
+            u"bob Added"_s);
+  EXPECT_EQ(Project->Expand(u"%KQTriggerFiles.File(abc)%"_s), u"a.txt"_s);
+  EXPECT_EQ(
+      MessageOf([&] { Project->Expand(u"%KQTriggerFiles.File(5).UserName%"_s); }),
+      u"Invalid File index. The trigger files contains [3] items, the requested index [5] is invalid."_s);
+  EXPECT_EQ(MessageOf([&] { Project->Expand(u"%KQTriggerFiles.File%"_s); }),
+            u"No known definition of File takes [0] argument(s). File function is defined as File(index : "
+            u"integer)."_s);
+}
+
+}  // namespace
+}  // namespace Tarvo
