@@ -7,6 +7,7 @@
 #include "Init/StartUp.h"
 #include "Options/Service.h"
 #include "Project/Register.h"
+#include "ProjectObjects/Register.h"
 #include "Scripting/Register.h"
 #include "Serialization/Registry.h"
 #include "Utils/MainThread.h"
@@ -30,8 +31,8 @@ void RegisterBasics() { TSerializationRegistry::RegisterClass<TSerializableObjec
 
 // The order matters: later routines build on what earlier ones have registered.
 constexpr TStartUp::TRoutine Routines[] = {
-    TMainThread::Enter, EnsureApplication, RegisterBasics,  RegisterVariables,   RegisterVariableLookup,
-    RegisterActions,    RegisterScripting, RegisterProject, RegisterCoreActions,
+    TMainThread::Enter,     EnsureApplication, RegisterBasics,    RegisterVariables, RegisterVariableLookup,
+    RegisterProjectObjects, RegisterActions,   RegisterScripting, RegisterProject,   RegisterCoreActions,
 };
 
 TStartUp StartUp(Routines);
