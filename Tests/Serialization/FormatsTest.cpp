@@ -189,6 +189,7 @@ TEST_P(Formats, KeepAllRegisteredClasses) {
   for (const TClassInfo* info : TSerializationRegistry::GetRegisteredClasses()) {
     if (!info->CanCreate() || info->GetName() == u"TSameName") continue;  // of another test
     const auto object = std::static_pointer_cast<TSerializableObject>(info->Create());
+    if (dynamic_cast<const ISerializeAs*>(object.get())) continue;  // of types that packages define
     for (const TPropertyInfo* property : info->GetProperties()) {
       if (property->IsReadOnly() || property->GetKind() == TValueKind::Object) continue;
       SetPropAsString(*object, property, OtherText(*property, GetPropAsString(*object, property)));
