@@ -168,6 +168,7 @@ void TKQApplication::CloseProject() {
 
 bool TKQApplication::SaveProject(const QString& fileName, bool attachToNewProject) {
   if (FIsSaving) return false;
+  Assert(FProject != nullptr, "No project is open");
   FIsSaving = true;
   const auto saved = qScopeGuard([this] { FIsSaving = false; });
 
@@ -240,6 +241,7 @@ void TKQApplication::SaveWatchList() {
 
 TXMLDocument TKQApplication::ExportProjectAsXML(bool includeEnvironmentVariables,
                                                 bool includeSystemVariables) {
+  Assert(FProject != nullptr, "No project is open");
   TTRXMLWriter writer;
   const auto renamed = qScopeGuard([this, name = FProject->GetName()] { FProject->SetName(name); });
   FProject->SetName(ExtractFileName(FFileName));
@@ -336,6 +338,7 @@ std::shared_ptr<TVariableNamespace> TKQApplication::GetVariableNameSpace() const
 }
 
 void TKQApplication::SetApplicationVariable(const QString& name, const QString& value) {
+  Assert(FApplicationVariables != nullptr, "No project is open");
   if (const auto variable = FApplicationVariables->ResolveVariable(name)) variable->SetDefaultValue(value);
   FApplicationVariables->SetVariableValue(name, value);
 }
@@ -358,15 +361,15 @@ void TKQApplication::ReloadSystemVariables() {
 }
 
 void TKQApplication::ResetVariables() {
-  GetVariableNameSpace()->ResetVariables({.RaiseExceptions = false});
   if (!FProject) return;
+  FProject->GetVariables()->ResetVariables({.RaiseExceptions = false});
   FProject->GetInfo().LoadPersistentVariables(FProject->GetCryptoAlgorithm(), *FProject->GetVariables());
   FProject->ResetLocalVariables();
 }
 
 void TKQApplication::ResetNonProxyVariables() {
-  GetVariableNameSpace()->ResetNonProxyVariables({.ExcludedScopes = {TVariableScope::vtEnvironment}});
   if (!FProject) return;
+  FProject->GetVariables()->ResetNonProxyVariables({.ExcludedScopes = {TVariableScope::vtEnvironment}});
   FProject->GetInfo().LoadPersistentVariables(FProject->GetCryptoAlgorithm(), *FProject->GetVariables());
 }
 
