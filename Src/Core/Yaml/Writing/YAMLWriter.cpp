@@ -100,11 +100,13 @@ class TYAMLLayout {
     --FBlocks;
   }
 
+  // No tag stands before brackets: "!!set" would not suit them.
   void WriteEntryValue(const TYAMLValue& value, int column) {
-    const TYAMLTagInfoPtr tag = FOptions.GetEmitTags() ? value.GetTagInfo() : nullptr;
+    const bool inBrackets = value.IsCollection() && UsesFlowStyle(value);
+    const TYAMLTagInfoPtr tag = FOptions.GetEmitTags() && !inBrackets ? value.GetTagInfo() : nullptr;
     const QString tagText = tag ? FormatTag(*tag, FOptions.GetEmitTagDirectives()) : QString();
     if (!tagText.isEmpty()) FLine += u' ' + tagText;
-    if (value.IsCollection() && !UsesFlowStyle(value)) {
+    if (value.IsCollection() && !inBrackets) {
       EndLine();
       WriteValue(value, column + FOptions.GetIndentSize());
     } else {
