@@ -45,9 +45,10 @@ void PlainInserts(benchmark::State& state) {
   const QString file = folder.filePath(u"A.log5"_s);
   TKQLogArchive().Open(file, false);  // makes the tables
   Platform::TDatabase database(file, false);
+  int builds = 0;
   for (auto _ : state) {
     Platform::TDatabaseTransaction transaction(database);
-    const QString build = QString::number(state.iterations());
+    const QString build = QString::number(++builds);
     for (int i = 0; i < Actions; ++i) {
       const QString id = QString::number(i);
       const qint64 row = database.Insert(

@@ -133,9 +133,16 @@ qint64 TDatabase::QueryNumber(const char* statement, TDatabaseValues values) {
 
 bool TDatabase::IsInTransaction() const { return sqlite3_get_autocommit(FDatabase) == 0; }
 
+void TDatabaseTransaction::Commit() {
+  FDatabase.Run("RELEASE Transaction_");
+  FIsOpen = false;
+}
+
 TDatabaseTransaction::~TDatabaseTransaction() {
+  if (!FIsOpen) return;
   try {
-    if (FDatabase.IsInTransaction()) FDatabase.Run("ROLLBACK");
+    FDatabase.Run("ROLLBACK TO Transaction_");
+    FDatabase.Run("RELEASE Transaction_");
   } catch (const EDatabaseError&) {
     // Then the database has ended it itself.
   }

@@ -81,17 +81,20 @@ class TDatabase {
   std::unordered_map<const char*, sqlite3_stmt*> FStatements;
 };
 
-// What is written gets lost, unless it is committed.
+// What is written gets lost, unless it is committed. Within a transaction, it is a part of that one.
 class TDatabaseTransaction {
  public:
-  explicit TDatabaseTransaction(TDatabase& database) : FDatabase(database) { FDatabase.Run("BEGIN"); }
+  explicit TDatabaseTransaction(TDatabase& database) : FDatabase(database) {
+    FDatabase.Run("SAVEPOINT Transaction_");
+  }
   ~TDatabaseTransaction();
   TDatabaseTransaction(const TDatabaseTransaction&) = delete;
   TDatabaseTransaction& operator=(const TDatabaseTransaction&) = delete;
-  void Commit() { FDatabase.Run("COMMIT"); }
+  void Commit();
 
  private:
   TDatabase& FDatabase;
+  bool FIsOpen = true;
 };
 
 }  // namespace Tarvo::Platform

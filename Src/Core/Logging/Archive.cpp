@@ -29,6 +29,46 @@ void Report(const QString& text) {
   }
 }
 
+constexpr auto JournalSuffix = "-journal"_L1;
+
+QString TextOf(const EDatabaseError& error, const QString& fileName) {
+  if (error.GetKind() == EDatabaseError::TKind::Locked)
+    return u"Log file is locked by another Orvane instance"_s;
+  const QString name = ExtractFileName(fileName).chopped(ExtractFileExt(fileName).size());
+  return u"Unable to open log file "_s + name + u"\r\n"_s + QString::fromUtf8(error.what());
+}
+
+// Whoever has the other archive open keeps it. Until the copy is whole, so does everybody else.
+void CopyFile(const QString& oldName, const QString& newName, bool overwriteExisting) {
+  if (!IsKQLogArchiveDB(newName))
+    throw EKQLogErrorException(u"Error opening new log file "_s + newName +
+                               u" : Log files must have extension : .log5"_s);
+  QFile oldFile(ToHostPath(oldName));
+  if (!oldFile.exists())
+    throw EKQLogErrorException(u"Error : Original log file "_s + oldName + u" not found."_s);
+  const QString target = ToHostPath(newName), copy = target + u".new"_s;
+  if (QFile::exists(target)) {
+    if (!overwriteExisting)
+      throw EKQLogErrorException(u"Error saving log file as : "_s + newName + u"\r\nThe file exists."_s);
+    try {
+      Platform::TDatabase(target, false);
+    } catch (const EDatabaseError& error) {
+      if (error.GetKind() == EDatabaseError::TKind::Locked)
+        throw EKQLogErrorException(TextOf(error, newName));
+    }
+  }
+  QFile::remove(copy);
+  const bool isCopied = oldFile.copy(copy);
+  QString error = oldFile.errorString();
+  if (isCopied) {
+    QFile::remove(target + JournalSuffix);
+    if (std::rename(QFile::encodeName(copy), QFile::encodeName(target)) == 0) return;
+    error = qt_error_string();
+  }
+  QFile::remove(copy);
+  throw EKQLogErrorException(u"Error saving log file as : "_s + newName + u"\r\n"_s + error);
+}
+
 QString FreeName(const QString& fileName) {
   const QString extension = ExtractFileExt(fileName);
   for (int i = 1;; ++i) {
@@ -52,53 +92,67 @@ bool TKQLogArchive::Open(const QString& fileName, bool isReadOnly, const TDBProg
                     : !IsKQLogArchiveDB(fileName) ? u"Log files must have extension : .log5"_s
                                                   : QString();
     if (fileName.isEmpty()) return false;
-    FFile = nullptr;
+    CloseFile();
     if (!FErrorMessage.isEmpty()) return false;
+    FCurrentBuildID = std::nullopt;
     try {
       OpenFile(fileName, isReadOnly, progress);
     } catch (const EDatabaseError& error) {
-      const QString message = QString::fromUtf8(error.what());
-      if (error.GetKind() == EDatabaseError::TKind::Damaged && !isReadOnly) {
-        report = MoveAside(message);
-      } else {
-        FErrorMessage = error.GetKind() == EDatabaseError::TKind::Locked
-                            ? u"Log file is locked by another Orvane instance"_s
-                            : u"Unable to open log file "_s + ExtractFileName(fileName) + u"\r\n"_s + message;
+      if (error.GetKind() != EDatabaseError::TKind::Damaged || isReadOnly) {
+        FErrorMessage = TextOf(error, fileName);
         throw EKQLogErrorException(FErrorMessage);
       }
+      report = MoveAside(error);
+    } catch (...) {
+      FErrorMessage = CurrentExceptionMessage();
+      throw;
     }
   }
   if (!report.isEmpty()) Report(report);
+  if (!GetIsOpen()) throw EKQLogErrorException(GetErrorMessage());
   return true;
 }
 
+// An archive that exists is opened under exactly its name.
 void TKQLogArchive::OpenFile(const QString& fileName, bool isReadOnly, const TDBProgressCallback& progress) {
-  if (fileName != FFileName) FCurrentBuildID = std::nullopt;
-  FFileName = fileName;
-  FFile = std::make_unique<TKQLogArchiveDBImpl>(fileName, isReadOnly, progress);
+  FFileName = QFile::exists(ToHostPath(fileName)) ? fileName : SanitiseLogFileName(fileName);
+  FFile = std::make_unique<TKQLogArchiveDBImpl>(FFileName, isReadOnly, progress);
 }
 
-// Makes way for a new archive. What has happened is for the user.
-QString TKQLogArchive::MoveAside(const QString& reason) {
+void TKQLogArchive::CloseFile() {
   FFile = nullptr;
+  FBuildFinished.notify_all();
+}
+
+// Makes way for a new archive. What has happened, also when that fails, is for the user.
+QString TKQLogArchive::MoveAside(const EDatabaseError& error) {
+  CloseFile();
   const QString file = ToHostPath(FFileName), newName = FreeName(FFileName);
-  QString report = u"An error occurred while running : "_s + reason + u"\r\nThe log file "_s +
+  QString report = u"An error occurred while running : "_s +
+                   QString::fromUtf8(error.what()).replace(u"\r\n"_s, u" "_s) + u"\r\nThe log file "_s +
                    ExtractFileName(FFileName) + u" is corrupt.\r\n"_s;
   if (const QString trace = GetStackTrace(); !trace.isEmpty())
     report += u"Stack trace :\r\n"_s + trace + u"\r\n"_s;
   report += u"The corrupt log file will be renamed to "_s + newName;
   QFile archive(file);
-  if (!archive.rename(ToHostPath(newName)))
-    throw EKQLogErrorException(report + u"\r\nFailed to rename log file : "_s + archive.errorString());
+  if (!archive.rename(ToHostPath(newName))) {
+    FErrorMessage = archive.errorString();
+    return report + u"\r\nFailed to rename log file : "_s + FErrorMessage;
+  }
   // What a process that has crashed has left beside the archive belongs to it.
-  QFile::rename(file + u"-journal"_s, ToHostPath(newName) + u"-journal"_s);
-  OpenFile(FFileName, false, {});
+  QFile::rename(file + JournalSuffix, ToHostPath(newName) + JournalSuffix);
+  try {
+    OpenFile(FFileName, false, {});
+  } catch (const std::exception&) {
+    FErrorMessage = CurrentExceptionMessage();
+    report += u"\r\nFailed to reopen log file : "_s + FErrorMessage;
+  }
   return report + u"\r\nPlease send this file and a description of the error to support."_s;
 }
 
 void TKQLogArchive::Close() {
   const std::scoped_lock lock(FLock);
-  FFile = nullptr;
+  CloseFile();
 }
 
 bool TKQLogArchive::GetIsOpen() const {
@@ -123,24 +177,14 @@ void TKQLogArchive::SaveAs(const QString& fileName, bool overwriteExisting) {
   if (SamePath(fileName, oldName)) return;
   FFile = nullptr;
   try {
-    QFile oldFile(ToHostPath(oldName));
-    if (!oldFile.exists())
-      throw EKQLogErrorException(u"Error : Original log file "_s + oldName + u" not found."_s);
-    // Whoever has the other archive open keeps it.
-    if (overwriteExisting && QFile::exists(ToHostPath(fileName))) {
-      TKQLogArchiveDBImpl(fileName, false, {});
-      QFile::remove(ToHostPath(fileName));
-    }
-    if (!oldFile.copy(ToHostPath(fileName)))
-      throw EKQLogErrorException(u"Error saving log file as : "_s + fileName + u"\r\n"_s +
-                                 oldFile.errorString());
+    CopyFile(oldName, fileName, overwriteExisting);
     OpenFile(fileName, false, {});
   } catch (const std::exception&) {
     const QString message = CurrentExceptionMessage();
     try {
       OpenFile(oldName, false, {});
     } catch (const std::exception&) {
-      FFile = nullptr;  // neither can be opened, and the first error says more
+      CloseFile();  // neither can be opened, and the first error says more
     }
     throw EKQLogErrorException(message);
   }
@@ -174,13 +218,15 @@ void TKQLogArchive::TryToWrite(const std::function<void()>& work) {
     try {
       work();
     } catch (const EDatabaseError& error) {
+      const bool hasEnded = FFile->GetCurrentBuildID().isEmpty() && FCurrentBuildID != QString();
+      if (!hasEnded) FCurrentBuildID = QString();
       FHasFailed = true;
-      FCurrentBuildID = QString();
       FFile->AbandonBuild();
-      const QString message = QString::fromUtf8(error.what());
       report = error.GetKind() == EDatabaseError::TKind::Damaged
-                   ? MoveAside(message)
-                   : u"The rest of this run is not recorded in "_s + FFileName + u" : "_s + message;
+                   ? MoveAside(error)
+                   : u"The log file "_s + FFileName +
+                         u" cannot be written. Nothing more of this run is recorded : "_s +
+                         QString::fromUtf8(error.what());
     }
   }
   if (!report.isEmpty()) Report(report);
@@ -255,11 +301,13 @@ std::optional<TKQBuildHistoryItem> TKQLogArchive::GetLatestBuildHistoryItem() co
 }
 
 QString TKQLogArchive::GetCurrentBuildID() const {
-  const std::optional<QString> current = Read([this](auto&) { return FCurrentBuildID; });
-  if (current && !current->isEmpty()) return *current;
-  const auto latest = current ? std::nullopt : GetLatestBuildHistoryItem();
-  if (!latest) throw EKQLogErrorException(u"Unable to open current log."_s);
-  return latest->BuildID;
+  const auto run = Read([this](auto& database) {
+    if (!FCurrentBuildID) return Tarvo::GetLatestBuildHistoryItem(database);
+    return FCurrentBuildID->isEmpty() ? std::nullopt
+                                      : std::optional(GetBuildHistoryItem(database, *FCurrentBuildID));
+  });
+  if (!run || run->Deleted) throw EKQLogErrorException(u"Unable to open current log."_s);
+  return run->BuildID;
 }
 
 TKQLogItems TKQLogArchive::GetLogItems(const QString& buildID, qint64 parentLogID, bool includeHidden) const {

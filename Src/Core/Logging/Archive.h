@@ -88,7 +88,8 @@ class TKQLogArchive {
 
  private:
   void OpenFile(const QString& fileName, bool isReadOnly, const TDBProgressCallback& progress);
-  QString MoveAside(const QString& reason);
+  void CloseFile();
+  QString MoveAside(const Platform::EDatabaseError& error);
   void CommitRegularly(const std::stop_token& stop);
   void TryToWrite(const std::function<void()>& work);
   template <class TQuery>

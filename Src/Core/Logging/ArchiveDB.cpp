@@ -15,10 +15,35 @@
 
 namespace Tarvo {
 
+namespace {
+
+QString DateTimeText(const TCoreMessage& message) {
+  return u" DateTime: "_s + DateTimeToText(message.MessageDateTime);
+}
+
+[[noreturn]] void RaiseWithoutParent(const QString& id, const QString& what) {
+  throw EException(u"Unable to find parent id of action. ActionID: "_s + id + what +
+                   u" PLEASE REPORT THIS ERROR WITH AS MUCH INFORMATION AS POSSIBLE"_s);
+}
+
+[[noreturn]] void RaiseWithoutParent(const TCoreActionStartMessage& message) {
+  RaiseWithoutParent(
+      message.ActionID,
+      Format(
+          u" ActionListID: %s ParentActionID: %s ActionName: %s ActionType: %s ActionStatus: %d Instance: %d"
+          " Parent Instance: %d ActionList Instance: %d Message: %s",
+          message.TargetCurrentID, message.ParentActionID, message.ActionName, message.ActionClassName,
+          int(message.ActionStatus), message.ActionInstance, message.ParentActionInstance,
+          message.TargetInstance, message.ActionLogTitle) +
+          DateTimeText(message));
+}
+
+}  // namespace
+
 TKQLogArchiveDBImpl::TKQLogArchiveDBImpl(const QString& fileName, bool isReadOnly,
                                          const TDBProgressCallback& progress)
     : FFileName(fileName), FDatabase(ToHostPath(fileName), isReadOnly), FOpenedReadOnly(isReadOnly) {
-  if (!isReadOnly) PrepareLogArchive(FDatabase, progress);
+  PrepareLogArchive(FDatabase, isReadOnly, progress);
 }
 
 TKQLogArchiveDBImpl::~TKQLogArchiveDBImpl() { AbandonBuild(); }
@@ -48,9 +73,9 @@ void TKQLogArchiveDBImpl::Write(const TCoreMessage& message, int maxBuildHistory
       return EndAction(message.As<TCoreActionEndMessage>());
     case TCoreActionStatusMessage::ID: {
       const auto& status = message.As<TCoreActionStatusMessage>();
-      AddMessage(
-          NeedLogIDofAction(status.ActionID, status.ActionInstance, u" Message: "_s + status.MessageText),
-          status.MessageText, status.Status, TGroupMarker::None);
+      AddMessage(NeedLogIDofAction(status.ActionID, status.ActionInstance,
+                                   u" Message: "_s + status.MessageText + DateTimeText(status)),
+                 status.MessageText, status.Status, TGroupMarker::None);
       return;
     }
     case TCoreActionSetLogTitleMessage::ID:
@@ -92,21 +117,26 @@ void TKQLogArchiveDBImpl::StartBuild(const TCoreBuildStartMessage& message) {
 
 void TKQLogArchiveDBImpl::EndBuild(const TCoreBuildEndMessage& message, int maxBuildHistory) {
   const bool hasAction = !message.ErrorActionID.isEmpty();
-  WriteOutcome({.EndTime = message.MessageDateTime,
-                .Result = message.BuildResult,
-                .IsStopped = message.BuildStopped,
-                .ErrorActionID = hasAction ? Platform::TDatabaseValue(message.ErrorActionID) : nullptr,
-                .LastError = GetLastActionErrorText(message.ErrorActionID, message.ErrorActionInstance)});
-  AbandonBuild();
+  FinishBuild({.EndTime = message.MessageDateTime,
+               .Result = message.BuildResult,
+               .IsStopped = message.BuildStopped,
+               .ErrorActionID = hasAction ? Platform::TDatabaseValue(message.ErrorActionID) : nullptr,
+               .LastError = GetLastActionErrorText(message.ErrorActionID, message.ErrorActionInstance)});
   CheckMaximumBuilds(maxBuildHistory);
 }
 
 void TKQLogArchiveDBImpl::TerminateBuildNOW() {
   if (FCurrentBuildID.isEmpty()) return;
   // Readers know a terminated run by these times.
-  WriteOutcome(
+  const qint64 logID = FCurrentBuildLogID;
+  FinishBuild(
       {.EndTime = {2}, .IsStopped = true, .ErrorActionID = nullptr, .LastError = u"BUILD TERMINATED"_s});
-  FDatabase.Run("UPDATE KQLog SET EndTime = 0 WHERE LogID = ?", {FCurrentBuildLogID});
+  FDatabase.Run("UPDATE KQLog SET EndTime = 0 WHERE LogID = ?", {logID});
+}
+
+void TKQLogArchiveDBImpl::FinishBuild(const TOutcome& outcome) {
+  WriteOutcome(outcome);
+  if (FDatabase.IsInTransaction()) FDatabase.Run("COMMIT");
   AbandonBuild();
 }
 
@@ -123,23 +153,23 @@ void TKQLogArchiveDBImpl::WriteOutcome(const TOutcome& outcome) {
        FCounters.Ignored, FCurrentBuildID});
 }
 
-void TKQLogArchiveDBImpl::AbandonBuild() {
+void TKQLogArchiveDBImpl::AbandonBuild() noexcept {
   FCurrentBuildID.clear();
   FCurrentBuildLogID = -1;
   FCounters = {};
   FLogIDs.clear();
   FGroups.clear();
-  if (!FDatabase.IsInTransaction()) return;
-  try {
-    FDatabase.Run("COMMIT");
-  } catch (const Platform::EDatabaseError&) {
-    if (FDatabase.IsInTransaction()) FDatabase.RunScript("ROLLBACK");
+  for (const char* statement : {"COMMIT", "ROLLBACK"}) {
+    try {
+      if (FDatabase.IsInTransaction()) FDatabase.Run(statement);
+    } catch (const Platform::EDatabaseError&) {
+      // What cannot be kept is dropped, and what cannot even be dropped ends with the file.
+    }
   }
 }
 
 void TKQLogArchiveDBImpl::CommitLog() {
-  if (!FDatabase.IsInTransaction()) return;
-  FDatabase.Run("COMMIT");
+  if (FDatabase.IsInTransaction()) FDatabase.Run("COMMIT");
   if (!FCurrentBuildID.isEmpty()) FDatabase.Run("BEGIN");
 }
 
@@ -188,6 +218,8 @@ void TKQLogArchiveDBImpl::EndActionList(const TCoreActionListEndMessage& message
 void TKQLogArchiveDBImpl::StartAction(const TCoreActionStartMessage& message) {
   qint64 parent = GetLogIDofAction(message.ParentActionID, message.ParentActionInstance);
   if (parent < 0) parent = GetLogIDofAction(message.TargetCurrentID, message.TargetInstance);
+  if (parent < 0 && !message.ParentActionID.isEmpty()) RaiseWithoutParent(message);
+  Assert(!message.ParentActionID.isEmpty() || !message.TargetCurrentID.isEmpty());
   if (parent < 0) parent = FCurrentBuildLogID;
   const qint64 logID = FDatabase.Insert(
       "INSERT INTO KQLog (BuildID, ActionID, OriginalActionID, Instance, ParentID, LogType, Result, "
@@ -275,9 +307,7 @@ qint64 TKQLogArchiveDBImpl::GetLogIDofAction(const QString& id, qint32 instance)
 qint64 TKQLogArchiveDBImpl::NeedLogIDofAction(const QString& id, qint32 instance, const QString& what) {
   const qint64 logID = GetLogIDofAction(id, instance);
   if (logID >= 0) return logID;
-  throw EException(u"Unable to find parent id of action. ActionID: "_s + id + u" Instance: "_s +
-                   QString::number(instance) + what +
-                   u" PLEASE REPORT THIS ERROR WITH AS MUCH INFORMATION AS POSSIBLE"_s);
+  RaiseWithoutParent(id, u" Instance: "_s + QString::number(instance) + what);
 }
 
 // Deleting.
@@ -292,8 +322,7 @@ void TKQLogArchiveDBImpl::DeleteAllData() { DeleteBuilds(GetBuildIDs(FDatabase, 
 
 void TKQLogArchiveDBImpl::DeleteBuilds(const TStringList& ids) {
   if (FOpenedReadOnly) return;
-  std::optional<Platform::TDatabaseTransaction> transaction;
-  if (!FDatabase.IsInTransaction()) transaction.emplace(FDatabase);  // else it is part of the run's
+  Platform::TDatabaseTransaction transaction(FDatabase);
   for (const QString& id : ids) {
     if (SameAscii(id, FCurrentBuildID)) continue;
     FDatabase.Run("DELETE FROM KQMessages WHERE ParentID IN (SELECT LogID FROM KQLog WHERE BuildID = ?)",
@@ -301,15 +330,17 @@ void TKQLogArchiveDBImpl::DeleteBuilds(const TStringList& ids) {
     FDatabase.Run("DELETE FROM KQLog WHERE BuildID = ?", {id});
     FDatabase.Run("UPDATE KQBuildHistory SET Deleted = 1, LogID = 0 WHERE BuildID = ?", {id});
   }
-  if (transaction) transaction->Commit();
+  transaction.Commit();
 }
 
 void TKQLogArchiveDBImpl::PackLogfile(const TDBProgressCallback& progress) {
   if (FOpenedReadOnly) return;
   if (progress) progress(u"Packing Log File..."_s, 0, false);
   if (FDatabase.IsInTransaction()) FDatabase.Run("COMMIT");
+  const std::shared_ptr<void> packed(nullptr, [this](void*) {
+    if (!FCurrentBuildID.isEmpty()) FDatabase.Run("BEGIN");
+  });
   FDatabase.RunScript("VACUUM");
-  if (!FCurrentBuildID.isEmpty()) FDatabase.Run("BEGIN");
   if (progress) progress({}, 100, true);
 }
 

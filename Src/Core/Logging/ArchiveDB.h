@@ -25,7 +25,7 @@ class TKQLogArchiveDBImpl {
   void Write(const TCoreMessage& message, int maxBuildHistory);
   void TerminateBuildNOW();  // the run that is going on ends as a failed one
   void CommitLog();
-  void AbandonBuild();  // nothing more is written until the next run starts
+  void AbandonBuild() noexcept;  // nothing more is written until the next run starts
 
   // These spare the run that is going on.
   void DeleteBuildLog(const QString& buildID) { DeleteBuilds({buildID}); }
@@ -51,6 +51,7 @@ class TKQLogArchiveDBImpl {
 
   void StartBuild(const TCoreBuildStartMessage& message);
   void EndBuild(const TCoreBuildEndMessage& message, int maxBuildHistory);
+  void FinishBuild(const TOutcome& outcome);
   void WriteOutcome(const TOutcome& outcome);
   void SetLogTitle(const QString& title);
   void StartActionList(const TCoreActionListStartMessage& message);

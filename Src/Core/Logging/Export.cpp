@@ -268,7 +268,7 @@ class TXMLLogWriter : public TLogWriter {
     const auto closeGroup = [&] {
       if (openGroups > 0) FFile.AppendLine(QString(indent, u' ') + u"</messagegroup>"_s);
       openGroups = std::max(openGroups - 1, 0);
-      indent = std::max(indent - 2, 0);
+      indent -= 2;
     };
     for (const TMessage& message : messages) {
       if (message.Marker != TGroupMarker::None) closeMessage();

@@ -122,7 +122,12 @@ void Restructure(Platform::TDatabase& database) {
         ("INSERT INTO " + name + " (" + columns + ") SELECT " + columns + " FROM Old_" + name).constData());
     database.RunScript(("DROP TABLE Old_" + name).constData());
   }
-  database.RunScript(Indexes);
+  try {
+    database.RunScript(Indexes);
+  } catch (const Platform::EDatabaseError& error) {
+    throw Platform::EDatabaseError(error.GetKind(),
+                                   std::string("Could not upgrade table index : \r\n\r\n") + error.what());
+  }
 }
 
 // Before version 7 there was no history of the runs, only their log.
@@ -176,8 +181,11 @@ qint64 GetTableVersion(Platform::TDatabase& database) {
 
 }  // namespace
 
-void PrepareLogArchive(Platform::TDatabase& database, const TDBProgressCallback& progress) {
-  if (database.QueryNumber("SELECT COUNT(*) FROM sqlite_schema") == 0) {
+void PrepareLogArchive(Platform::TDatabase& database, bool isReadOnly, const TDBProgressCallback& progress) {
+  const bool isNew = database.QueryNumber("SELECT COUNT(*) FROM sqlite_schema") == 0;
+  if (isReadOnly && (isNew || GetTableVersion(database) < CurrentVersion))
+    throw EException(u"The log file is empty or of an older version, and it is open for reading only."_s);
+  if (isNew) {
     Platform::TDatabaseTransaction transaction(database);
     CreateTables(database);
     database.Run("INSERT INTO KQAdmin VALUES ('Version', ?)", {CurrentVersion});

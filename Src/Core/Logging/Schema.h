@@ -18,6 +18,7 @@ enum class TLogRowType { Build = 1, ActionList = 2, Action = 3 };
 enum class TGroupMarker { None, Start, End };
 
 // Makes the tables of a new archive, or those that an old one lacks. Either everything is done or nothing.
-void PrepareLogArchive(Platform::TDatabase& database, const TDBProgressCallback& progress);
+// Raises when that is needed, but the archive is open for reading only.
+void PrepareLogArchive(Platform::TDatabase& database, bool isReadOnly, const TDBProgressCallback& progress);
 
 }  // namespace Tarvo

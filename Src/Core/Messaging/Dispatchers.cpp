@@ -1,8 +1,10 @@
 #include "Messaging/Dispatchers.h"
 
+#include <chrono>
 #include <condition_variable>
 #include <deque>
 #include <mutex>
+#include <utility>
 #include <vector>
 
 #include "Messaging/Channel.h"
@@ -15,6 +17,9 @@ namespace Tarvo {
 namespace {
 
 constexpr size_t BatchSize = 20;
+// While records keep coming, they are collected for so long: waking the thread for each costs more than all
+// else.
+constexpr auto CollectingTime = std::chrono::milliseconds(1);
 
 using TMessagePtr = std::shared_ptr<const TCoreMessage>;
 
@@ -43,7 +48,8 @@ class TThreadedMessageDispatcher::TQueue : public std::enable_shared_from_this<T
     if (!FEnabled) return;
     TMessagingControl::IncrementGlobalQueueDepth();
     FMessages.push_back(message);
-    if (FMessages.size() == 1) FChanged.notify_all();
+    ++FAddedCount;
+    if (FMessages.size() == (FIsAsleep ? 1 : BatchSize)) FChanged.notify_all();
   }
 
   // The records that wait for a disabled dispatcher of the main thread do not hold up the senders.
@@ -67,8 +73,8 @@ class TThreadedMessageDispatcher::TQueue : public std::enable_shared_from_this<T
   void SetChannel(const std::weak_ptr<IMessageChannel>& channel) { Set(FChannel, channel); }
 
   void WaitUntilDelivered() {
-    const auto delivered = [this] { return FMessages.empty() && !FIsDelivering; };
     std::unique_lock lock(FLock);
+    const auto delivered = [this, last = FAddedCount] { return FDeliveredCount >= last; };
     if (!TMainThread::IsCurrent()) return FDelivered.wait(lock, delivered);
     ++FMainThreadWaits;
     lock.unlock();
@@ -97,17 +103,23 @@ class TThreadedMessageDispatcher::TQueue : public std::enable_shared_from_this<T
   std::vector<TMessagePtr> TakeBatch(std::stop_token stop) {
     std::vector<TMessagePtr> batch;
     std::unique_lock lock(FLock);
-    FIsDelivering = false;
-    if (FMessages.empty()) {
+    if (FBatchCount > 0) {
+      FDeliveredCount += std::exchange(FBatchCount, 0);
       FDelivered.notify_all();
       if (FMainThreadWaits > 0) TMainThread::Notify();
     }
-    FChanged.wait(lock, stop, [&] { return !FMessages.empty() && !IsHeld(); });
+    const auto hasMessages = [&] { return !FMessages.empty() && !IsHeld(); };
+    if (!hasMessages())
+      FChanged.wait_for(lock, stop, CollectingTime,
+                        [&] { return FMessages.size() >= BatchSize && !IsHeld(); });
+    FIsAsleep = true;
+    FChanged.wait(lock, stop, hasMessages);
+    FIsAsleep = false;
     if (IsHeld()) return batch;
     const auto end = FMessages.begin() + std::min(BatchSize, FMessages.size());
     batch.assign(std::make_move_iterator(FMessages.begin()), std::make_move_iterator(end));
     FMessages.erase(FMessages.begin(), end);
-    FIsDelivering = true;
+    FBatchCount = qint64(batch.size());
     TMessagingControl::DecrementGlobalQueueDepth(qint32(batch.size()));
     return batch;
   }
@@ -129,6 +141,7 @@ class TThreadedMessageDispatcher::TQueue : public std::enable_shared_from_this<T
   void PutBack(const std::vector<TMessagePtr>& rest) {
     std::lock_guard lock(FLock);
     FMessages.insert(FMessages.begin(), rest.begin(), rest.end());
+    FBatchCount -= qint64(rest.size());
     if (!IsHeld()) TMessagingControl::IncrementGlobalQueueDepth(qint32(rest.size()));
   }
 
@@ -138,6 +151,8 @@ class TThreadedMessageDispatcher::TQueue : public std::enable_shared_from_this<T
     if (!IsHeld()) TMessagingControl::DecrementGlobalQueueDepth(qint32(FMessages.size()));
     FMessages.clear();
     FEnabled = false;
+    FDeliveredCount = FAddedCount;
+    FDelivered.notify_all();
   }
 
   const bool FOnMainThread;
@@ -146,7 +161,10 @@ class TThreadedMessageDispatcher::TQueue : public std::enable_shared_from_this<T
   std::condition_variable_any FDelivered;
   std::deque<TMessagePtr> FMessages;
   bool FEnabled = true;
-  bool FIsDelivering = false;
+  bool FIsAsleep = false;      // the thread, until it is notified
+  qint64 FAddedCount = 0;      // of all records ever
+  qint64 FDeliveredCount = 0;  // likewise, without those of
+  qint64 FBatchCount = 0;      // the batch that is being delivered
   int FMainThreadWaits = 0;
   std::weak_ptr<IMessageTarget> FTarget;
   std::weak_ptr<IMessageChannel> FChannel;

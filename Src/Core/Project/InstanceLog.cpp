@@ -88,8 +88,11 @@ void TInstanceLog::DeleteTemporary() {
 
 void TInstanceLog::FollowProject(const QString& oldFileName, const QString& newFileName) {
   const bool hasUnwantedTemporary = !FTmpFile.isEmpty() && !FWantsTemporary;
-  if (TFileInfo::IsFileSameExceptExt(oldFileName, newFileName) && !hasUnwantedTemporary) return;
+  if (TFileInfo::IsFileSameExceptExt(oldFileName, newFileName) && !hasUnwantedTemporary && !FIsBehind) return;
+  FReceiver->WaitForExportReady();
+  FIsBehind = true;  // until the copy has succeeded
   GetArchive().SaveAs(SanitiseText(newFileName) + u".log5"_s, true);
+  FIsBehind = false;
   DeleteTemporary();
 }
 

@@ -42,6 +42,7 @@ class TInstanceLog {
   const std::shared_ptr<TKQLogReceiver> FReceiver;
   QString FTmpFile;  // the temporary archive, while there is one
   bool FWantsTemporary = false;
+  bool FIsBehind = false;  // the archive could not follow the project
 };
 
 }  // namespace Tarvo

@@ -1,6 +1,7 @@
 #include "Utils/DateTime.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <vector>
 
@@ -164,7 +165,19 @@ int MillisecondsOf(const QString& fraction) { return fraction.left(3).leftJustif
 
 }  // namespace
 
-TDateTime TDateTime::Now() { return FromQt(QDateTime::currentDateTime()); }
+TDateTime TDateTime::Now() {
+  // The system reads a file to tell the local time. Within one second, the distance from UTC stays the same.
+  static std::atomic<qint64> known = 0;  // the second and, in its last digits, the distance
+  constexpr qint64 Digits = 1'000'000, Middle = Digits / 2;
+  const qint64 now = QDateTime::currentMSecsSinceEpoch(), second = now / 1000;
+  const qint64 last = known;
+  qint64 distance = last % Digits - Middle;
+  if (last / Digits != second) {
+    distance = QDateTime::fromMSecsSinceEpoch(now).offsetFromUtc();
+    known = second * Digits + distance + Middle;
+  }
+  return {double(now + distance * 1000) / MSecsPerDay + double(FirstDay.daysTo(QDate(1970, 1, 1)))};
+}
 
 TDateTime TDateTime::FromQt(const QDateTime& moment) {
   const double day = double(FirstDay.daysTo(moment.date()));
