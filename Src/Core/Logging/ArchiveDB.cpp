@@ -73,9 +73,10 @@ void TKQLogArchiveDBImpl::Write(const TCoreMessage& message, int maxBuildHistory
       return EndAction(message.As<TCoreActionEndMessage>());
     case TCoreActionStatusMessage::ID: {
       const auto& status = message.As<TCoreActionStatusMessage>();
-      AddMessage(NeedLogIDofAction(status.ActionID, status.ActionInstance,
-                                   u" Message: "_s + status.MessageText + DateTimeText(status)),
-                 status.MessageText, status.Status, TGroupMarker::None);
+      AddMessage(
+          NeedLogIDofAction(status.ActionID, status.ActionInstance,
+                            [&] { return u" Message: "_s + status.MessageText + DateTimeText(status); }),
+          status.MessageText, status.Status, TGroupMarker::None);
       return;
     }
     case TCoreActionSetLogTitleMessage::ID:
@@ -272,8 +273,8 @@ qint64 TKQLogArchiveDBImpl::AddMessage(qint64 logID, const QString& text, TStatu
 }
 
 void TKQLogArchiveDBImpl::StartMessageGroup(const TCoreActionStartMessageGroupMessage& message) {
-  const qint64 logID =
-      NeedLogIDofAction(message.ActionID, message.ActionInstance, u" Group: "_s + message.MessageGroupName);
+  const qint64 logID = NeedLogIDofAction(message.ActionID, message.ActionInstance,
+                                         [&] { return u" Group: "_s + message.MessageGroupName; });
   const QString text =
       u"@STARTGROUP@"_s + QString::number(int(message.MessageGroupType)) + u'@' + message.MessageGroupName;
   FGroups[logID].push_back(AddMessage(logID, text, message.Status, TGroupMarker::Start));
@@ -281,7 +282,7 @@ void TKQLogArchiveDBImpl::StartMessageGroup(const TCoreActionStartMessageGroupMe
 
 // The beginning of a group shows how it has ended.
 void TKQLogArchiveDBImpl::EndMessageGroup(const TCoreActionEndMessageGroupMessage& message) {
-  const qint64 logID = NeedLogIDofAction(message.ActionID, message.ActionInstance, {});
+  const qint64 logID = NeedLogIDofAction(message.ActionID, message.ActionInstance, [] { return QString(); });
   AddMessage(logID, u"@ENDGROUP"_s, message.Status, TGroupMarker::End);
   const auto groups = FGroups.find(logID);
   if (groups == FGroups.end() || groups->second.empty()) return;
@@ -304,10 +305,11 @@ qint64 TKQLogArchiveDBImpl::GetLogIDofAction(const QString& id, qint32 instance)
   return logID;
 }
 
-qint64 TKQLogArchiveDBImpl::NeedLogIDofAction(const QString& id, qint32 instance, const QString& what) {
+qint64 TKQLogArchiveDBImpl::NeedLogIDofAction(const QString& id, qint32 instance,
+                                              const std::function<QString()>& what) {
   const qint64 logID = GetLogIDofAction(id, instance);
   if (logID >= 0) return logID;
-  RaiseWithoutParent(id, u" Instance: "_s + QString::number(instance) + what);
+  RaiseWithoutParent(id, u" Instance: "_s + QString::number(instance) + what());
 }
 
 // Deleting.

@@ -66,7 +66,8 @@ class TKQLogArchiveDBImpl {
 
   // The row of one run of an action or action list; -1 when there is none.
   qint64 GetLogIDofAction(const QString& id, qint32 instance);
-  qint64 NeedLogIDofAction(const QString& id, qint32 instance, const QString& what);  // raises
+  // Likewise, but raises an error that says what was to be written.
+  qint64 NeedLogIDofAction(const QString& id, qint32 instance, const std::function<QString()>& what);
   QString GetLastActionErrorText(const QString& actionID, qint32 instance);
   void CheckMaximumBuilds(int maximum);
   void DeleteBuilds(const TStringList& ids);
