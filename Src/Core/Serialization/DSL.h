@@ -17,11 +17,13 @@ class TClassInfo;
 QString EscapeString(const QString& text);
 QString UnEscapeString(QStringView text);
 
+// Writes a project as text.
 class TDSLWriter {
  public:
   static void WriteToStream(IKQProject& project, QIODevice& stream, TTextEncoding encoding);
 };
 
+// Reads it again.
 class TDSLProjectReader {
  public:
   // From the position of the stream. All errors in the text are in the message of one exception. A test may

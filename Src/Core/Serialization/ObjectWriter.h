@@ -26,6 +26,7 @@ class TObjectWriter : protected ICustomPropertyWriter {
   void WriteObject(TSerializableObject& object);
 
  protected:
+  // A property of a class, as far as files hold it.
   struct TStoredProperty {
     const TPropertyInfo& Info;
     QString Name;  // in lower case
@@ -33,7 +34,7 @@ class TObjectWriter : protected ICustomPropertyWriter {
     bool StartsFilled;
   };
 
-  // Copies and files of the older dialect have the forced properties too.
+  // Files of the older dialect have the forced properties too.
   explicit TObjectWriter(TCryptoAlgorithm algorithm, bool withForced = false)
       : FCryptoAlgorithm(algorithm), FWithForced(withForced) {}
   ~TObjectWriter() override = default;

@@ -8,6 +8,7 @@
 #include "Serialization/TRXML.h"
 #include "Serialization/XML.h"
 #include "Serialization/ZipStreams.h"
+#include "Utils/Crypto.h"
 #include "Utils/FileMutex.h"
 #include "Utils/Path.h"
 #include "Utils/ReplaceFile.h"
@@ -113,6 +114,13 @@ class TTRXMLProjectWriter final : public IProjectWriter {
   }
 };
 
+// One that does not decrypt is a password all the same.
+bool HasEditPassword(const IKQProject& project) try {
+  return !project.GetEditPassword().isEmpty();
+} catch (const ECryptoError&) {
+  return true;
+}
+
 // A project with an edit password is encrypted, under the password of all archives.
 class TCompressedProjectWriter final : public IProjectWriter {
  public:
@@ -130,7 +138,7 @@ class TCompressedProjectWriter final : public IProjectWriter {
     content.open(QIODevice::ReadWrite);
     WriteToStream(project, content, encoding, false);
     content.seek(0);
-    TKQProjectZipStream::StreamToZip(content, file, !project.GetEditPassword().isEmpty());
+    TKQProjectZipStream::StreamToZip(content, file, HasEditPassword(project));
   }
 
  private:

@@ -21,11 +21,13 @@ namespace Tarvo {
 
 class TSerializableObject;
 
+// Makes a document of a project, or of any other object with all below it.
 class TXMLWriter {
  public:
   static TXMLDocument WriteRootObject(TSerializableObject& root);
 };
 
+// Makes the objects of a document.
 class TXMLReader {
  public:
   // None when the document holds none. A document of another kind raises.

@@ -8,6 +8,7 @@
 
 namespace Tarvo {
 
+// Packs a project into an archive, and takes it out again.
 class TKQProjectZipStream {
  public:
   static void StreamToZip(QIODevice& project, QIODevice& archive, bool usePassword);
