@@ -12,6 +12,7 @@
 #include <unistd.h>
 
 #include "Http/Client.h"
+#include "PeakMemory.h"
 
 namespace Tarvo::Http {
 namespace {
@@ -61,20 +62,6 @@ class TGigabyteServer {
 const QString& ServerUrl() {
   static const TGigabyteServer server;
   return server.GetUrl();
-}
-
-// In bytes, of this process, since the last call of ForgetPeakMemory.
-qint64 PeakMemory() {
-  QFile file(u"/proc/self/status"_s);
-  file.open(QIODevice::ReadOnly);
-  const QByteArray status = file.readAll();
-  const QByteArray line = status.mid(status.indexOf("VmHWM:") + 6);
-  return line.left(line.indexOf("kB")).trimmed().toLongLong() * 1024;
-}
-
-void ForgetPeakMemory() {
-  QFile file(u"/proc/self/clear_refs"_s);
-  if (file.open(QIODevice::WriteOnly)) file.write("5");
 }
 
 void DownloadWithClient(benchmark::State& state) {
