@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "Utils/ClassTable.h"
-#include "Utils/Strings.h"
 
 namespace Tarvo {
 
@@ -11,28 +10,17 @@ namespace {
 
 using enum TKQUserActionPropertyType;
 
-// What each type of value is called, how projects store it, and what people may write.
-struct TTypeRule {
+constexpr struct TTypeRule {
   TKQUserActionPropertyType Type;
-  QStringView Name;
+  TValueKind Kind;
   TCustomPropType StoredAs;
-  bool (*Accepts)(QStringView value);
-};
-
-constexpr auto AcceptsAll = [](QStringView) { return true; };
-
-constexpr TTypeRule TypeRules[] = {
-    {ptString, u"String", TCustomPropType::ptString, AcceptsAll},
-    {ptStrings, u"String", TCustomPropType::ptStrings, AcceptsAll},
-    {ptInteger, u"Integer", TCustomPropType::ptInteger, StrIsInt},
-    {ptBoolean, u"Boolean", TCustomPropType::ptString,
-     [](QStringView value) { return value.isEmpty() || StrIsBool(value); }},
-    {ptDateTime, u"DateTime", TCustomPropType::ptDateTime,
-     [](QStringView value) {
-       TDateTime date;
-       return !value.contains(u':') && TryTextToDateTime(value.toString(), date);  // without a time
-     }},
-    {ptDouble, u"Float", TCustomPropType::ptDouble, StrIsFloat},
+} TypeRules[] = {
+    {ptString, TValueKind::Text, TCustomPropType::ptString},
+    {ptStrings, TValueKind::Text, TCustomPropType::ptStrings},
+    {ptInteger, TValueKind::Integer, TCustomPropType::ptInteger},
+    {ptBoolean, TValueKind::Boolean, TCustomPropType::ptString},
+    {ptDateTime, TValueKind::DateTime, TCustomPropType::ptDateTime},
+    {ptDouble, TValueKind::Float, TCustomPropType::ptDouble},
 };
 
 const TTypeRule& RuleOf(const TStoredProperty& property) {
@@ -84,8 +72,8 @@ void TKQCustomPropertySetObject::FailNotFound(const QString& name) const {
 bool TKQCustomPropertySetObject::CanAcceptValue(const QString& name, const QString& value,
                                                 QString& typeName) const {
   const auto property = FPropertyStore.FindProperty(name);
-  typeName = property ? RuleOf(*property).Name.toString() : QString();
-  return property && RuleOf(*property).Accepts(value);
+  typeName.clear();
+  return property && AcceptsValue(RuleOf(*property).Kind, value, typeName);
 }
 
 void TKQCustomPropertySetObject::UpdateProperty(const QString& name, const QString& value) {

@@ -8,32 +8,38 @@ namespace Tarvo {
 
 namespace {
 
-// What people may write as a value of a property. Types that are not here accept nothing.
-struct TValueRule {
+constexpr auto AcceptsAll = [](QStringView) { return true; };
+
+constexpr struct {
   TValueKind Kind;
   QStringView TypeName;
   bool (*Accepts)(QStringView value);
-};
-
-constexpr auto AcceptsAll = [](QStringView) { return true; };
-
-constexpr TValueRule ValueRules[] = {
+} ValueRules[] = {
     {TValueKind::Integer, u"Integer", StrIsInt},
     {TValueKind::Int64, u"Int64", StrIsInt},
     {TValueKind::Character, u"Wide Char", StrIsChr},
     {TValueKind::Boolean, u"Boolean", [](QStringView value) { return value.isEmpty() || StrIsBool(value); }},
     {TValueKind::Float, u"Float", StrIsFloat},
-    {TValueKind::DateTime, u"Float", StrIsFloat},
+    {TValueKind::DateTime, u"DateTime",
+     [](QStringView value) {
+       TDateTime date;
+       return !value.contains(u':') && TryTextToDateTime(value.toString(), date);  // without a time
+     }},
     {TValueKind::Text, u"String", AcceptsAll},
     {TValueKind::Variant, u"", AcceptsAll},
 };
 
-const TValueRule* FindRule(TValueKind kind) {
-  const auto found = std::ranges::find(ValueRules, kind, &TValueRule::Kind);
-  return found == std::end(ValueRules) ? nullptr : found;
-}
-
 }  // namespace
+
+bool AcceptsValue(TValueKind kind, const QString& value, QString& typeName) {
+  typeName.clear();
+  for (const auto& rule : ValueRules) {
+    if (rule.Kind != kind) continue;
+    typeName = rule.TypeName.toString();
+    return rule.Accepts(value);
+  }
+  return false;
+}
 
 void TKQPropertySetObject::Describe(TClass<TKQPropertySetObject, TProjectObject>& c) {
   using T = TKQPropertySetObject;
@@ -84,18 +90,18 @@ QString TKQPropertySetObject::GetPropertyAsString(const QString& name, bool rais
 
 void TKQPropertySetObject::SetPropertyAsString(const QString& name, const QString& value, bool) {
   const TPropertyInfo* property = FindValue(name);
-  const TValueRule* rule = property ? FindRule(property->GetKind()) : nullptr;
-  if (rule && !value.isEmpty() && !rule->Accepts(value))
-    throw EConvertError(Format(u"'%s' is not a valid value of the type %s", value, rule->TypeName));
+  QString typeName;
+  if (property && !value.isEmpty() && !AcceptsValue(property->GetKind(), value, typeName) &&
+      !typeName.isEmpty())
+    throw EConvertError(Format(u"'%s' is not a valid value of the type %s", value, typeName));
   SetPropAsString(*this, property, value);
 }
 
 bool TKQPropertySetObject::CanAcceptValue(const QString& name, const QString& value,
                                           QString& typeName) const {
   const TPropertyInfo* property = FindValue(name);
-  const TValueRule* rule = property ? FindRule(property->GetKind()) : nullptr;
-  typeName = rule ? rule->TypeName.toString() : QString();
-  return rule && rule->Accepts(value);
+  typeName.clear();
+  return property && AcceptsValue(property->GetKind(), value, typeName);
 }
 
 QString TKQPropertySetObject::ToString() const { throw EException(u"ToString not implemented"_s); }

@@ -2,6 +2,7 @@
 
 #include "ProjectObjects/ProjectObject.h"
 #include "ProjectObjects/StringsObject.h"
+#include "Utils/ClassInfo.h"
 
 namespace Tarvo {
 
@@ -9,6 +10,10 @@ class EPropertySetException : public EException {
  public:
   using EException::EException;
 };
+
+// Whether people may write the text as a value of that kind. Also answers what they call the kind; those
+// without a name have no text that could be checked.
+bool AcceptsValue(TValueKind kind, const QString& value, QString& typeName);
 
 // A named group of values under fixed names, such as the numbers of a version. Actions, scripts and
 // expressions read and set them, from any thread. Letter case does not matter in the names.
