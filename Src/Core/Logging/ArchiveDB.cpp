@@ -258,10 +258,13 @@ void TKQLogArchiveDBImpl::ActionChildrenDone(const TCoreActionChildrenDoneMessag
 }
 
 void TKQLogArchiveDBImpl::SetActionLogTitle(const TCoreActionSetLogTitleMessage& message) {
-  FDatabase.Run(
-      "UPDATE KQLog SET ItemName = ?1 WHERE BuildID = ?2 AND ActionID = ?3 AND LogType = 3 "
-      "AND (?4 < 0 OR Instance = ?4)",
-      {SafeSQLString(message.LogTitle), FCurrentBuildID, message.ActionID, message.ActionInstance});
+  const QString title = SafeSQLString(message.LogTitle);
+  if (message.ActionInstance < 0)
+    FDatabase.Run("UPDATE KQLog SET ItemName = ? WHERE BuildID = ? AND ActionID = ? AND LogType = 3",
+                  {title, FCurrentBuildID, message.ActionID});
+  else
+    FDatabase.Run("UPDATE KQLog SET ItemName = ? WHERE LogID = ? AND LogType = 3",
+                  {title, GetLogIDofAction(message.ActionID, message.ActionInstance)});
 }
 
 // Messages.

@@ -30,7 +30,7 @@ enum class TFilterOperator {
 // A literal, or the first match of a path.
 struct TFilterOperand {
   TFilterOperand() = default;
-  TFilterOperand(std::shared_ptr<TYAMLValue> literal) : Literal(std::move(literal)) {}
+  TFilterOperand(std::shared_ptr<TYAMLValue> literal);
 
   std::shared_ptr<TYAMLValue> Literal;
   bool IsFromRoot = false;                         // "$", else "@"
@@ -55,6 +55,9 @@ struct TPathOperator {
   int Start = 0, Stop = -1, Step = 1;
   TFilterExpression FilterExpression;
 };
+
+// Here, since a path is only complete now.
+inline TFilterOperand::TFilterOperand(std::shared_ptr<TYAMLValue> literal) : Literal(std::move(literal)) {}
 
 // Raises EYAMLPathError.
 std::vector<TPathOperator> ParsePath(const QString& expression);
