@@ -7,6 +7,7 @@
 #include "BuiltIn/Variables/ResetVariableAction.h"
 #include "BuiltIn/Variables/SetVariableAction.h"
 #include "Project/Project.h"
+#include "ProjectObjects/List.h"
 #include "Utils/Crypto.h"
 
 namespace Tarvo {
@@ -238,8 +239,19 @@ TEST_F(Variables, AreReset) {
                                         u"Variable X is not defined or in scope."_s));
 }
 
+class TTestObject : public TProjectObject {
+ public:
+  QString GetCategory() const override { return u"Test"_s; }
+};
+
+class TTestProject : public TKQProject {
+ public:
+  std::shared_ptr<TKQProjectObjectList> GetProjectObjectList() const override { return Objects; }
+  const std::shared_ptr<TKQProjectObjectList> Objects = std::make_shared<TKQProjectObjectList>();
+};
+
 TEST_F(Variables, AreDefinedInTheProject) {
-  const auto project = New<TKQProject>();
+  const auto project = New<TTestProject>();
   project->SetIsIncluded(true);
   const auto define = List.Add<TKQDefineVariableAction>();
   define->SetRootObject(project);
@@ -281,6 +293,13 @@ TEST_F(Variables, AreDefinedInTheProject) {
   Set(*define, u"BasicType", u"btPassword"_s);
   EXPECT_TRUE(run(u"Q"_s, u"secret"_s));
   EXPECT_THAT(LastLines(1), ElementsAre(u"Default value : *****"_s));
+
+  const auto object = New<TTestObject>();
+  object->SetName(u"Files"_s);
+  project->Objects->AddObject(object);
+  EXPECT_FALSE(run(u"files"_s, {}));
+  EXPECT_THAT(LastLines(1),
+              ElementsAre(u"A project object named files is already defined in this project."_s));
 }
 
 TEST_F(Variables, AreLookedFor) {

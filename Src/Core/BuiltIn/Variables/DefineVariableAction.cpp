@@ -1,6 +1,7 @@
 #include "BuiltIn/Variables/DefineVariableAction.h"
 
 #include "Project/Project.h"
+#include "ProjectObjects/List.h"
 #include "Utils/ClassTable.h"
 #include "Variables/Exceptions.h"
 #include "Variables/Namespace.h"
@@ -90,6 +91,10 @@ bool TKQDefineVariableAction::Execute() {
 void TKQDefineVariableAction::AddVariableToProject(const QString& name, const QString& defaultValue) {
   const auto project = GetProject();
   Assert(project != nullptr, "A variable is defined outside a project");
+  const auto objects = project->GetProjectObjectList();
+  if (objects && objects->FindObject<TProjectObject>(name))
+    throw EFailAction(Format(u"A project object named %s is already defined in this project.", name));
+
   const auto variables = project->GetVariables();
   const auto variable = variables->ResolveVariable(name);
   if (!variable) return AddVariable(*variables, name, defaultValue);
