@@ -3,6 +3,7 @@
 #include "Project/Project.h"
 #include "Project/Proxy.h"
 #include "Project/TestActions.h"
+#include "ProjectObjects/FileSet.h"
 
 namespace Tarvo {
 namespace {
@@ -71,10 +72,14 @@ TEST_F(Project, StoresListsThatAreReplacedForARun) {
   Lists.PushTarget(substitute);
   EXPECT_EQ(Lists.GetListByTargetID(list->GetTargetID()), substitute);
   EXPECT_EQ(GetStored().at(1), list.get());
-  EXPECT_THROW(Lists.PushTarget(substitute), EAssertionFailed);
   Lists.PopTarget(*substitute);
   EXPECT_EQ(Lists.GetListByTargetID(list->GetTargetID()), list);
-  EXPECT_THROW(Lists.PopTarget(*substitute), EAssertionFailed);
+
+  Lists.PushTarget(substitute);  // the user removes the list meanwhile
+  Lists.RemoveActionList(*list);
+  Lists.PopTarget(*substitute);
+  EXPECT_EQ(GetNames().join(u' '), u"Default"_s);
+  EXPECT_THROW(Lists.PushTarget(substitute), EAssertionFailed);
 }
 
 TEST_F(Project, FindsActionsOnAllLevels) {
@@ -149,8 +154,14 @@ TEST_F(Project, HasOneGlobalScriptForEachLanguage) {
 TEST_F(Project, KeepsItsPasswordUnderEachAlgorithm) {
   using enum TCryptoAlgorithm;
   TheProject->SetEditPassword(u"secret"_s);
+  const auto variable = TheProject->GetVariables()->AddVariable(
+      {.Name = u"V"_s, .Type = TVariableType::btPassword, .DefaultValue = u"kept"_s, .IsPersistent = true});
+  TheProject->GetInfo().SavePersistentVariables(Blowfish, *TheProject->GetVariables());
+  variable->SetAsVariant(QString());
   TheProject->SetCryptoAlgorithm(AES256);
   EXPECT_EQ(TheProject->GetEditPassword(), u"secret"_s);
+  TheProject->GetInfo().LoadPersistentVariables(AES256, *TheProject->GetVariables());
+  EXPECT_EQ(variable->GetAsString(), u"kept"_s);
   TheProject->SetEditPassword({});
   EXPECT_EQ(TheProject->GetEditPassword(), QString());
   TheProject->GetClass().FindProperty(u"CryptoLevel")->SetText(*TheProject, u"2"_s);
@@ -181,6 +192,7 @@ TEST_F(Project, MakesIDsUnique) {
                                    id, copy->GetTargetID()),
                             Format(u"Duplicate action id [%s] found. Updated to [%s] so that it is unique.",
                                    caller->GetObjectID(), recursion->GetObjectID())));
+  EXPECT_EQ(recursion->GetOriginalActionID(), recursion->GetObjectID());
   EXPECT_TRUE(TheProject->ValidateProjectIDs().empty());
 }
 
@@ -193,6 +205,29 @@ TEST_F(Project, NamesTheListOfEachInvalidAction) {
   EXPECT_EQ(errors.GetValidationErrors()[0]->ActionID, invalid->GetObjectID());
   EXPECT_EQ(errors.GetValidationErrors()[0]->ActionListName, u"A"_s);
   EXPECT_TRUE(TKQProject::ValidateSelectedActions(nullptr, {valid}, true).GetValidationErrors().empty());
+}
+
+// A copy of a list that runs beside the original registers objects of its own.
+TEST_F(Project, HasObjectsWhoseNamesAreNoVariables) {
+  const auto add = [](const IKQProject& project, const QString& name) {
+    const auto object = New<TKQFileSetObject>();
+    object->SetName(name);
+    project.GetProjectObjectList()->AddObject(object);
+    return object;
+  };
+  const auto proxy = New<TProjectProxy>(TheProject);
+  const auto shared = add(*TheProject, u"Sources"_s), own = add(*proxy, u"Results"_s);
+  EXPECT_EQ(proxy->GetProjectObjectList()->FindObject<TKQFileSetObject>(u"sources"), shared);
+  EXPECT_EQ(proxy->GetProjectObjectList()->FindObject<TKQFileSetObject>(u"results"), own);
+  EXPECT_EQ(TheProject->GetProjectObjectList()->FindObject<TKQFileSetObject>(u"results"), nullptr);
+
+  EXPECT_TRUE(TheProject->ValidateProject(nullptr).GetValidationErrors().empty());
+  TheProject->GetVariables()->AddVariable({.Name = u"SOURCES"_s});
+  const auto errors = TheProject->ValidateProject(nullptr);
+  ASSERT_EQ(errors.GetValidationErrors().size(), 1u);
+  EXPECT_THAT(errors.GetValidationErrors()[0]->GetErrors(),
+              testing::ElementsAre(
+                  u"\"Sources\"=FileSetObject \"Sources\"  has the same name as a Orvane variable."_s));
 }
 
 TEST_F(Project, TakesVariablesOfRunsOnlyWhereItIsIncluded) {

@@ -140,8 +140,10 @@ TEST_F(SideFiles, KeepPersistentVariables) {
   AddPersistent(u"Other"_s, btString, u"1"_s);
   Loaded.UpdatePersistentVariables(TCryptoAlgorithm::AES256, *Variables);
   const auto flag = AddPersistent(u"FLAG"_s, btBoolean, false);
+  const auto number = AddPersistent(u"Text"_s, btInteger, 5);  // it was a text
   Loaded.LoadPersistentVariables(TCryptoAlgorithm::AES256, *Variables);
   EXPECT_EQ(flag->GetAsVariant(), TVariant(true));
+  EXPECT_EQ(number->GetAsVariant(), TVariant(qint64(5)));
 }
 
 TEST_F(SideFiles, ReportWhatXMLCannotName) {

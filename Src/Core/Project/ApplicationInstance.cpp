@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <cstdio>
 
+#include <QCoreApplication>
 #include <QFileInfo>
 #include <QScopeGuard>
 
 #include "Actions/Facets.h"
 #include "Actions/Root.h"
 #include "Messaging/Channel.h"
+#include "Serialization/ObjectReader.h"
 #include "Serialization/ProjectFormats.h"
 #include "Serialization/TRXML.h"
 #include "Utils/Constants.h"
@@ -73,7 +75,7 @@ void LoadSideFiles(TKQProject& project, bool attemptToUpgrade) {
 }
 
 void VisitActions(const TKQProject& project, const std::function<void(TKQAction&)>& visit) {
-  for (const auto& list : project.GetActionLists().ToList()) list->VisitActions(visit);
+  for (const auto& list : project.GetActionLists().GetOwnLists()) list->VisitActions(visit);
 }
 
 // What is kept beside the project's file, but belongs to its actions.
@@ -84,7 +86,11 @@ void ApplySideFiles(TKQProject& project) {
     qsizetype index = 0;
     action.SetNodeCollapsed(collapsedNodes.Find(action.GetObjectID(), index));
     action.AssignBreakPoint(FindBreakPoint(project.GetDebuggingInfo().GetBreakpoints(), action));
-    action.LoadDynamicProperties();
+    try {
+      action.LoadDynamicProperties();
+    } catch (const EException& error) {
+      ReportUnreadValue(error.GetMessage());
+    }
   });
 }
 
@@ -110,6 +116,11 @@ TProjectFileVersion TKQApplication::GetProjectFileVersion() const {
   const bool isOld = std::ranges::any_of(cOldProjectFileExtensionsSet,
                                          [&extension](QStringView old) { return SameAscii(extension, old); });
   return isOld ? GetProjectVersion(extension).Version : CurrentProjectFileVersion;
+}
+
+bool TKQApplication::GetIsConsole() {
+  const auto* application = QCoreApplication::instance();
+  return !application || !application->inherits("QGuiApplication");
 }
 
 void TKQApplication::SetModified(bool modified) {
@@ -186,6 +197,7 @@ bool TKQApplication::SaveProject(const QString& fileName, bool attachToNewProjec
     FProject->SetModified(false);
     SetProjectApplicationVars();
   }
+  if (FFileName.isEmpty()) return true;  // a new project has nothing beside it
   FProject->GetInfo().SavePersistentVariables(FProject->GetCryptoAlgorithm(), *FProject->GetVariables());
   CollectForSideFiles(*FProject);
   try {
@@ -296,6 +308,7 @@ void TKQApplication::SetParentApplication(const std::shared_ptr<IKQApplicationIn
 }
 
 void TKQApplication::MakeStandAlone() {
+  if (!FLog) FLogReceiver = nullptr;  // that of a parent
   if (!FOwnsChannels) {
     FActionMessageChannel = std::make_shared<TTarvoMessageChannel>();
     FVariableMessageChannel = std::make_shared<TTarvoMessageChannel>();
@@ -356,6 +369,7 @@ void TKQApplication::SetProjectApplicationVars() {
 }
 
 void TKQApplication::ReloadSystemVariables() {
+  if (!FApplicationVariables) return;
   TCoreGlobalVariableNamespaceManager::Service()->ReloadSystemVariables(*FApplicationVariables);
   SetProjectApplicationVars();
 }
@@ -363,14 +377,20 @@ void TKQApplication::ReloadSystemVariables() {
 void TKQApplication::ResetVariables() {
   if (!FProject) return;
   FProject->GetVariables()->ResetVariables({.RaiseExceptions = false});
-  FProject->GetInfo().LoadPersistentVariables(FProject->GetCryptoAlgorithm(), *FProject->GetVariables());
+  ResetProjectData();
   FProject->ResetLocalVariables();
 }
 
 void TKQApplication::ResetNonProxyVariables() {
   if (!FProject) return;
   FProject->GetVariables()->ResetNonProxyVariables({.ExcludedScopes = {TVariableScope::vtEnvironment}});
+  ResetProjectData();
+}
+
+// What does not begin with default values of variables.
+void TKQApplication::ResetProjectData() {
   FProject->GetInfo().LoadPersistentVariables(FProject->GetCryptoAlgorithm(), *FProject->GetVariables());
+  FProject->GetProjectObjectList()->ResetObjects();
 }
 
 QString TKQApplication::ExpandExpression(const QString& value, bool raiseExceptions) const {

@@ -55,6 +55,7 @@ class TKQApplication : public IKQApplicationInstance {
   bool GetProjectIsReadOnly() const { return FProjectIsReadOnly; }
   bool GetModified() const override { return FProject && FProject->GetModified(); }
   void SetModified(bool modified) override;
+  static bool GetIsConsole();  // the host has no windows
   bool GetIsInteractive() const override { return FIsInteractive; }
   void SetIsInteractive(bool isInteractive) { FIsInteractive = isInteractive; }
   QString GetEntryActionListID() const override { return FEntryActionListID.Get(); }
@@ -100,7 +101,7 @@ class TKQApplication : public IKQApplicationInstance {
   void MakeIncluded(IKQApplicationInstance& parent, bool hookNamespace);
   void SetupVariableNameSpaces(const std::shared_ptr<TVariableNamespace>& parentNamespace);
   void SetProjectApplicationVars();
-
+  void ResetProjectData();
   void SaveProjectDebuggingInfo();
 
   std::shared_ptr<TKQProject> FProject;

@@ -6,6 +6,7 @@
 #include <QFileInfo>
 
 #include "Project/SideFile.h"
+#include "Serialization/ObjectReader.h"
 #include "Utils/Crypto.h"
 #include "Utils/IniFileInPlace.h"
 #include "Utils/Path.h"
@@ -19,6 +20,13 @@ namespace Tarvo {
 namespace {
 
 using TContent = TKQProjectInfo::TContent;
+
+template <class T>
+auto* FindKey(T& sections, QStringView key) {
+  const auto found =
+      std::ranges::find_if(sections, [key](const auto& section) { return SameLetters(section.Key, key); });
+  return found == sections.end() ? nullptr : &*found;
+}
 
 bool FileExists(const QString& fileName) { return QFileInfo::exists(ToHostPath(fileName)); }
 
@@ -65,24 +73,26 @@ void ReadContent(const TXMLNode& project, TContent& content) {
   ReadProperties(project.GetElement(u"properties"), content.Properties);
 }
 
-// Versions before 5 had the variables and the other values in two files. Answers whether there was anything.
-bool ReadOldFiles(const QString& fileName, TContent& content) {
-  bool isFound = false;
+bool HasValues(const TContent& content) {
+  return !(content.Variables.empty() && content.Actions.GetSections().empty() &&
+           content.PropertySets.GetSections().empty());
+}
+
+// Versions before 5 had the variables and the other values in two files. What cannot be read of them is lost.
+void ReadOldFiles(const QString& fileName, TContent& content) try {
   TXMLDocument variables;
   const QString variablesFile = ChangeFileExt(fileName, u".kqv"_s);
-  if (FileExists(variablesFile) && variables.LoadFromFile(variablesFile)) {
+  if (FileExists(variablesFile) && variables.LoadFromFile(variablesFile))
     ReadVariables(variables.GetElement(), content.Variables);
-    isFound = !content.Variables.empty();
-  }
+
   const TTarvoIniFile values(ChangeFileExt(fileName, u".kqd"_s));
   for (const QString& section : values.ReadSections()) {
     TValueSections& sections = section.startsWith(u'{') ? content.Actions : content.PropertySets;
-    for (const QString& name : values.ReadSection(section)) {
+    for (const QString& name : values.ReadSection(section))
       sections.SetValue(section, name, values.ReadString(section, name, {}));
-      isFound = true;
-    }
   }
-  return isFound;
+} catch (const EException&) {
+  // The project opens without it.
 }
 
 // Values of variables, as texts. The format that a variable is shown in would lose some of them.
@@ -157,9 +167,7 @@ class TContentWriter {
 // Values in sections.
 
 const TValueSections::TSection* TValueSections::FindSection(QStringView key) const {
-  const auto found = std::ranges::find_if(
-      FSections, [key](const TSection& section) { return SameLetters(section.Key, key); });
-  return found == FSections.end() ? nullptr : &*found;
+  return FindKey(FSections, key);
 }
 
 QString TValueSections::GetValue(QStringView key, QStringView name) const {
@@ -170,7 +178,7 @@ QString TValueSections::GetValue(QStringView key, QStringView name) const {
 }
 
 void TValueSections::SetValue(const QString& key, const QString& name, const QString& text) {
-  auto* section = const_cast<TSection*>(FindSection(key));
+  TSection* section = FindKey(FSections, key);
   if (!section) section = &FSections.emplace_back(TSection{key, {}});
   const auto value = std::ranges::find_if(section->Values,
                                           [&](const TValue& other) { return SameLetters(other.Name, name); });
@@ -210,7 +218,8 @@ void TKQProjectInfo::Load(bool attemptToUpgrade) {
     content->IsModified = false;
   } else if (attemptToUpgrade) {
     const auto content = FContent.Lock();
-    if (ReadOldFiles(fileName, *content)) content->IsModified = true;
+    ReadOldFiles(fileName, *content);
+    if (HasValues(*content)) content->IsModified = true;
   }
 }
 
@@ -292,9 +301,25 @@ void TKQProjectInfo::LoadPersistentVariables(TCryptoAlgorithm algorithm,
     const QString* value = FindName(values, variable->GetName());
     const bool isOwn = variable->GetVariableScope() == TVariableScope::vtProject && !variable->GetIsProxy();
     if (!value || !isOwn || !variable->GetIsPersistent()) continue;
-    variable->SetAsVariant(variable->GetIsPassword() ? TCryptoUtils::DecryptString(algorithm, *value)
-                                                     : *value);
+    try {
+      variable->SetAsVariant(variable->GetIsPassword() ? TCryptoUtils::DecryptString(algorithm, *value)
+                                                       : *value);
+    } catch (const EException& error) {
+      ReportUnreadValue(error.GetMessage());
+    }
   }
+}
+
+void TKQProjectInfo::ChangeCryptoAlgorithm(TCryptoAlgorithm from, TCryptoAlgorithm to,
+                                           const TVariableNamespace& variables) {
+  Change([&](TContent& content) {
+    for (auto& [name, value] : content.Variables) {
+      const auto variable = variables.GetVariable(name);
+      if (!variable || !variable->GetIsPassword()) continue;
+      if (const auto text = TCryptoUtils::TryDecryptString(from, value))
+        value = TCryptoUtils::EncryptString(to, *text);
+    }
+  });
 }
 
 void TKQProjectInfo::SetWatches(const TStringList& watches) {

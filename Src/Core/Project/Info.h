@@ -70,7 +70,9 @@ class TKQProjectInfo : public IKQProjectInfo {
   // not.
   void SavePersistentVariables(TCryptoAlgorithm algorithm, const TVariableNamespace& variables);
   void UpdatePersistentVariables(TCryptoAlgorithm algorithm, const TVariableNamespace& variables);
+  // A value that no longer fits its variable is reported and left out.
   void LoadPersistentVariables(TCryptoAlgorithm algorithm, TVariableNamespace& variables) const;
+  void ChangeCryptoAlgorithm(TCryptoAlgorithm from, TCryptoAlgorithm to, const TVariableNamespace& variables);
 
   // For editors: expressions that a debugger shows, and the actions whose children are hidden.
   TStringList GetWatches() const { return FContent.Lock()->Watches; }

@@ -12,8 +12,7 @@ namespace {
 
 using TIDs = std::unordered_set<QString>;
 
-// The lists with a new ID are copies of others. Where they refer to each other, they go on to do so; all
-// other lists go on to refer to the originals.
+// In the dependencies of a list, and in the actions that run or export another one.
 void RenameActionLists(const TTarget& list, const TNameMap<QString>& newIDs) {
   for (const auto& dependency : list.GetDependencies()->GetItems())
     if (const QString* id = FindName(newIDs, dependency->GetTargetID())) dependency->SetTargetID(*id);
@@ -28,7 +27,7 @@ void ValidateObjectIDs(TSerializableObject& parent, TIDs& seen, TStringList& mes
   parent.GetChildren([&](TSerializableObject& child) {
     const QString oldID = child.GetObjectID();
     if (seen.contains(oldID)) {
-      child.ResetID();
+      child.ResetAllIDs();
       messages.push_back(Format(u"Duplicate action id [%s] found. Updated to [%s] so that it is unique.",
                                 oldID, child.GetObjectID()));
     }
@@ -115,6 +114,7 @@ void TKQProject::SetEditPassword(const QString& password) {
 
 void TKQProject::SetCryptoAlgorithm(TCryptoAlgorithm algorithm) {
   const QString password = GetEditPassword();
+  FInfo->ChangeCryptoAlgorithm(FCryptoAlgorithm, algorithm, *FVariables);
   FCryptoAlgorithm = algorithm;
   SetEditPassword(password);
 }
@@ -160,22 +160,25 @@ void TKQProject::AddRuntimeDefinedVariable(const TVariableDefinition& definition
 
 // Checks.
 
+// A list with a new ID is a copy of another one. The first copies of all lists go on to refer to each other,
+// and so do the second ones; all other lists go on to refer to the originals.
 TStringList TKQProject::ValidateProjectIDs() {
   TStringList messages;
-  TNameMap<QString> newIDs;  // of each list, by the ID that it had
-  std::unordered_set<QString, TNameHash, TNameEqual> listIDs;
-  std::vector<std::shared_ptr<TTarget>> renamed;
+  TNameMap<size_t> counts;                // of the lists with each ID
+  std::vector<TNameMap<QString>> newIDs;  // of the first copies, the second ones, ..., by their old IDs
+  std::vector<std::pair<std::shared_ptr<TTarget>, size_t>> copies;
   for (const auto& list : FActionLists->ToList()) {
     const QString oldID = list->GetTargetID();
-    if (listIDs.insert(oldID).second) continue;
+    const size_t copy = counts[oldID]++;
+    if (copy == 0) continue;
     list->GenerateNewID();
-    listIDs.insert(list->GetTargetID());
-    newIDs[oldID] = list->GetTargetID();
-    renamed.push_back(list);
+    newIDs.resize(std::max(newIDs.size(), copy));
+    newIDs[copy - 1][oldID] = list->GetTargetID();
+    copies.emplace_back(list, copy - 1);
     messages.push_back(Format(u"Duplicate target id [%s] found. Updated to [%s] so that it is unique.", oldID,
                               list->GetTargetID()));
   }
-  for (const auto& list : renamed) RenameActionLists(*list, newIDs);
+  for (const auto& [list, copy] : copies) RenameActionLists(*list, newIDs[copy]);
 
   TIDs objectIDs = {GetObjectID()};
   ValidateObjectIDs(*this, objectIDs, messages);
@@ -185,7 +188,14 @@ TStringList TKQProject::ValidateProjectIDs() {
 TKQActionValidateErrorList TKQProject::ValidateProject(
     const std::shared_ptr<IKQApplicationInstance>& instance) {
   TKQActionValidateErrorList errors;
-  for (const auto& list : FActionLists->ToList()) {
+  const auto lists = FActionLists->ToList();
+  for (const auto& object : FObjects->GetObjects()) {
+    if (lists.empty() || !FVariables->IsVariableDefined(object->GetName())) continue;
+    const QString name = u'"' + object->GetName() + u'"';
+    errors.AddActionValidationError(*lists.front()->GetRootAction())
+        .AddError(name, object->GetCategory() + u' ' + name + u"  has the same name as a Orvane variable."_s);
+  }
+  for (const auto& list : lists) {
     errors.SetActionList(list->GetTargetID(), list->GetListName());
     list->ValidateActionList(instance, errors);
   }

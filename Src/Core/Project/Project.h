@@ -8,6 +8,7 @@
 #include "Project/DebuggingInfo.h"
 #include "Project/Info.h"
 #include "Project/Target.h"
+#include "ProjectObjects/List.h"
 #include "Utils/Crypto.h"
 
 namespace Tarvo {
@@ -61,6 +62,7 @@ class TKQProject : public IKQProject {
   std::shared_ptr<TKQAction> FindActionByOriginalID(const QString& id) const;  // none when there is none
 
   std::shared_ptr<TVariableNamespace> GetVariables() const override { return FVariables; }
+  std::shared_ptr<TKQProjectObjectList> GetProjectObjectList() const override { return FObjects; }
 
   std::vector<std::shared_ptr<TKQProjectGlobalScript>> GetProjectGlobalScripts() const {
     return FGlobalScripts.Get();
@@ -80,7 +82,7 @@ class TKQProject : public IKQProject {
 
   // Gives a new ID to each action list and object whose ID another one before it has. Answers what it did.
   TStringList ValidateProjectIDs();
-  // Every action says what keeps it from running.
+  // Every action says what keeps it from running. An object that hides a variable is an error of the project.
   TKQActionValidateErrorList ValidateProject(const std::shared_ptr<IKQApplicationInstance>& instance);
   static TKQActionValidateErrorList ValidateSelectedActions(
       const std::shared_ptr<IKQApplicationInstance>& instance,
@@ -99,6 +101,7 @@ class TKQProject : public IKQProject {
   std::shared_ptr<TTargetCollection> FActionLists = New<TTargetCollection>();
   const std::shared_ptr<TVariableNamespace> FVariables = New<TVariableNamespace>();
   const std::shared_ptr<TVariableNamespace> FRuntimeDefinedVariables = New<TVariableNamespace>();
+  const std::shared_ptr<TKQProjectObjectList> FObjects = std::make_shared<TKQProjectObjectList>();
   TGuarded<std::vector<std::shared_ptr<TKQProjectGlobalScript>>> FGlobalScripts;
   const std::shared_ptr<TKQProjectInfo> FInfo = std::make_shared<TKQProjectInfo>();
   TProjectDebuggingInfo FDebuggingInfo;

@@ -19,11 +19,14 @@ class TProjectProxy : public IKQProject {
   QString GetEditPassword() const override { return FProject->GetEditPassword(); }
   TCryptoAlgorithm GetCryptoAlgorithm() const override { return FProject->GetCryptoAlgorithm(); }
   std::shared_ptr<TVariableNamespace> GetVariables() const override { return FProject->GetVariables(); }
+  std::shared_ptr<TKQProjectObjectList> GetProjectObjectList() const override { return FObjects; }
   void RemoveActionList(const ITarget& list) override { FProject->RemoveActionList(list); }
   std::shared_ptr<IKQProjectInfo> GetProjectInfo() const override { return FProject->GetProjectInfo(); }
 
  private:
   const std::shared_ptr<IKQProject> FProject;
+  const std::shared_ptr<TKQProjectObjectList> FObjects =
+      std::make_shared<TKQProjectObjectList>(FProject->GetProjectObjectList());
 };
 
 }  // namespace Tarvo

@@ -1,6 +1,7 @@
 #include "Project/Target.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "Actions/Facets.h"
 #include "Actions/Root.h"
@@ -236,11 +237,19 @@ void TTargetCollection::Describe(TClass<TTargetCollection, TSerializableObject>&
 }
 
 void TTargetCollection::GetChildren(const TSerializeChildProc& proc) const {
-  const TState state = FState.Get();
-  for (const auto& list : state.Lists) {
-    const auto* displaced = FindName(state.Displaced, list->GetTargetID());
-    proc(displaced ? **displaced : *list);
-  }
+  for (const auto& list : GetOwnLists()) proc(*list);
+}
+
+std::shared_ptr<TTarget> TTargetCollection::TState::GetOwnList(const std::shared_ptr<TTarget>& list) const {
+  const auto displaced = Displaced.find(list.get());
+  return displaced == Displaced.end() ? list : GetOwnList(displaced->second);
+}
+
+std::vector<std::shared_ptr<TTarget>> TTargetCollection::GetOwnLists() const {
+  const auto state = FState.Lock();
+  auto lists = state->Lists;
+  for (auto& list : lists) list = state->GetOwnList(list);
+  return lists;
 }
 
 void TTargetCollection::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
@@ -284,7 +293,8 @@ void TTargetCollection::Insert(const std::shared_ptr<TTarget>& list, qsizetype i
 }
 
 void TTargetCollection::RemoveActionList(const ITarget& list) {
-  std::erase_if(FState.Lock()->Lists, [&list](const auto& other) { return other.get() == &list; });
+  const auto state = FState.Lock();
+  std::erase_if(state->Lists, [&](const auto& other) { return state->GetOwnList(other).get() == &list; });
 }
 
 void TTargetCollection::Swap(qsizetype index1, qsizetype index2) {
@@ -304,26 +314,19 @@ void TTargetCollection::SetProject(const std::shared_ptr<IKQProject>& project) {
 
 void TTargetCollection::PushTarget(const std::shared_ptr<TTarget>& target) {
   const auto state = FState.Lock();
-  auto& place = FindPlace(*state, *target);
-  Assert(state->Displaced.try_emplace(target->GetTargetID(), place).second,
-         "The action list is replaced already");
-  place = target;
+  const auto place = std::ranges::find_if(state->Lists, [&target](const auto& list) {
+    return SameLetters(list->GetTargetID(), target->GetTargetID());
+  });
+  Assert(place != state->Lists.end(), "The project has no action list to replace");
+  state->Displaced[target.get()] = std::exchange(*place, target);
 }
 
 void TTargetCollection::PopTarget(const TTarget& target) {
   const auto state = FState.Lock();
-  const auto displaced = state->Displaced.find(target.GetTargetID());
-  Assert(displaced != state->Displaced.end(), "The action list does not replace another one");
-  FindPlace(*state, target) = displaced->second;
-  state->Displaced.erase(displaced);
-}
-
-std::shared_ptr<TTarget>& TTargetCollection::FindPlace(TState& state, const TTarget& target) {
-  const auto place = std::ranges::find_if(state.Lists, [&target](const auto& list) {
-    return SameLetters(list->GetTargetID(), target.GetTargetID());
-  });
-  Assert(place != state.Lists.end(), "The project has no action list to replace");
-  return *place;
+  const auto displaced = state->Displaced.extract(&target);
+  if (!displaced) return;
+  for (auto& list : state->Lists)
+    if (list.get() == &target) list = displaced.mapped();
 }
 
 }  // namespace Tarvo

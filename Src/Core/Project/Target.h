@@ -4,6 +4,7 @@
 #include <atomic>
 #include <functional>
 #include <memory>
+#include <unordered_map>
 #include <vector>
 
 #include "Project/Dependencies.h"
@@ -143,6 +144,7 @@ class TTargetCollection : public TSerializableObject {
   void AddChildObject(const std::shared_ptr<TSerializableObject>& child) override;
 
   std::vector<std::shared_ptr<TTarget>> ToList() const { return FState.Lock()->Lists; }
+  std::vector<std::shared_ptr<TTarget>> GetOwnLists() const;  // those that PushTarget replaces, too
   qsizetype GetCount() const { return std::ssize(FState.Lock()->Lists); }
   std::shared_ptr<TTarget> GetListByIndex(qsizetype index) const { return FState.Lock()->Lists.at(index); }
   // None when there is none.
@@ -159,18 +161,19 @@ class TTargetCollection : public TSerializableObject {
   void Reset();  // to one empty list, "Default"
   void SetProject(const std::shared_ptr<IKQProject>& project);
 
-  // Puts another list in the place of the one with the same ID, and takes it away again. Files never see it.
+  // Puts another list in the place of the one with the same ID, and takes it away again, if it is still
+  // there. Files never see it.
   void PushTarget(const std::shared_ptr<TTarget>& target);
   void PopTarget(const TTarget& target);
 
  private:
   struct TState {
     std::vector<std::shared_ptr<TTarget>> Lists;
-    TNameMap<std::shared_ptr<TTarget>> Displaced;  // by PushTarget
+    std::unordered_map<const ITarget*, std::shared_ptr<TTarget>> Displaced;  // by the list in their place
     std::weak_ptr<IKQProject> Project;
-  };
 
-  static std::shared_ptr<TTarget>& FindPlace(TState& state, const TTarget& target);  // by its ID
+    std::shared_ptr<TTarget> GetOwnList(const std::shared_ptr<TTarget>& list) const;
+  };
 
   TGuarded<TState> FState;
 };
