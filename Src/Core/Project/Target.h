@@ -154,8 +154,8 @@ class TTargetCollection : public TSerializableObject {
 
   std::shared_ptr<TTarget> AddNewActionList(const QString& name);  // raises when the name is taken
   void Add(const std::shared_ptr<TTarget>& list) { Insert(list, GetCount()); }
-  void Insert(const std::shared_ptr<TTarget>& list,
-              qsizetype index);  // at the end when there is no such index
+  // Before the list that stands there, or at the end.
+  void Insert(const std::shared_ptr<TTarget>& list, qsizetype index);
   void RemoveActionList(const ITarget& list);
   void Swap(qsizetype index1, qsizetype index2);
   void Reset();  // to one empty list, "Default"
