@@ -124,7 +124,7 @@ TEST_F(TryBlock, HandsItsErrorsOver) {
 
   end->StoreErrors(u"Compile"_s, u"a"_s);
   EXPECT_EQ(end->GetErrorActionDescription() + end->GetErrors(), u"Compilea"_s);
-  end->StoreErrors({}, {});
+  end->ResetBuildStatus();
   EXPECT_EQ(end->GetErrorActionDescription() + end->GetErrors(), u"End"_s);
 
   tryAction->SetMaxRetryAttempts(2);

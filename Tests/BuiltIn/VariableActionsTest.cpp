@@ -116,7 +116,7 @@ TEST_F(SetVariable, ModifiesValues) {
                {u"smAddQuotes"_s, u"\"a\""_s, u"'a'"_s},
                {u"smAddDoubleQuotes"_s, u"\"a\""_s, u"\"a\""_s},
                {u"smStripQuotes"_s, u"\"\""_s, u"\"\""_s},
-               {u"smIncrement"_s, u"2147483647"_s, u"2147483648"_s},
+               {u"smIncrement"_s, u"2147483646"_s, u"2147483647"_s},
                {u"smDeincrement"_s, u"-653268"_s, u"-653269"_s},
                {u"smLowerCase"_s, u"AB\u00C4"_s, u"ab\u00C4"_s},
                {u"smUpperCase"_s, u"ab\u00E4"_s, u"AB\u00E4"_s},
@@ -130,6 +130,7 @@ TEST_F(SetVariable, ModifiesValues) {
   EXPECT_EQ(SetTo(u"many"_s), TVariant(u"many"_s));
   EXPECT_THAT(List.Context->GetLog(),
               Contains(u"Warning: Value not incremented as it does not seem to be an integer"_s));
+  EXPECT_EQ(SetTo(u"2147483647"_s), TVariant(2147483647));
   SetTo(u"41"_s);
   Set(*SetAction, u"ApplyToExisting", u"True"_s);
   EXPECT_EQ(SetTo({}), TVariant(43));
@@ -227,6 +228,19 @@ TEST_F(Variables, AreExtended) {
               ElementsAre(u"VariableName=No variable Selected"_s, u"Text to Append=No text provided."_s));
 }
 
+TEST_F(Variables, AreNotSetWhereTheyAreMacros) {
+  List.Variables->AddVariable({.Name = u"M"_s, .DefaultValue = u"x"_s, .IsMacro = true});
+  const auto append = List.Add<TAppendToVariableAction>();
+  const auto reset = List.Add<TKQResetVariableAction>();
+  Set(*SetAction, u"VariableName", u"M"_s);
+  Set(*append, u"VariableName", u"M"_s);
+  Set(*reset, u"KQVariable", u"M"_s);
+  for (TKQAction* action : std::initializer_list<TKQAction*>{SetAction.get(), append.get(), reset.get()}) {
+    EXPECT_FALSE(List.Run(*action));
+    EXPECT_THAT(LastLines(1), ElementsAre(u"Variable M is a macro and cannot be set."_s));
+  }
+}
+
 TEST_F(Variables, AreReset) {
   List.Variables->GetVariable(u"V")->SetDefaultValue(u"5"_s);
   const auto reset = List.Add<TKQResetVariableAction>();
@@ -244,14 +258,8 @@ class TTestObject : public TProjectObject {
   QString GetCategory() const override { return u"Test"_s; }
 };
 
-class TTestProject : public TKQProject {
- public:
-  std::shared_ptr<TKQProjectObjectList> GetProjectObjectList() const override { return Objects; }
-  const std::shared_ptr<TKQProjectObjectList> Objects = std::make_shared<TKQProjectObjectList>();
-};
-
 TEST_F(Variables, AreDefinedInTheProject) {
-  const auto project = New<TTestProject>();
+  const auto project = New<TKQProject>();
   project->SetIsIncluded(true);
   const auto define = List.Add<TKQDefineVariableAction>();
   define->SetRootObject(project);
@@ -291,12 +299,22 @@ TEST_F(Variables, AreDefinedInTheProject) {
   EXPECT_FALSE(run(u"N"_s, u"9"_s));
   EXPECT_THAT(LastLines(1), ElementsAre(u"Error: Variable N is already defined."_s));
   Set(*define, u"BasicType", u"btPassword"_s);
+  Set(*define, u"LogActionProperties", u"True"_s);
   EXPECT_TRUE(run(u"Q"_s, u"secret"_s));
   EXPECT_THAT(LastLines(1), ElementsAre(u"Default value : *****"_s));
+  Set(*define, u"FailIfAlreadyDefined", u"False"_s);
+  EXPECT_TRUE(run(u"N"_s, u"4711"_s));
+  const auto append = List.Add<TAppendToVariableAction>();
+  Set(*append, u"LogActionProperties", u"True"_s);
+  Set(*append, u"VariableName", u"P"_s);
+  Set(*append, u"NewValue", u"secret"_s);
+  EXPECT_TRUE(List.Run(*append));
+  for (const QString& line : List.Context->GetLog())
+    EXPECT_FALSE(line.contains(u"secret") || line.contains(u"4711")) << line.toStdString();
 
   const auto object = New<TTestObject>();
   object->SetName(u"Files"_s);
-  project->Objects->AddObject(object);
+  project->GetProjectObjectList()->AddObject(object);
   EXPECT_FALSE(run(u"files"_s, {}));
   EXPECT_THAT(LastLines(1),
               ElementsAre(u"A project object named files is already defined in this project."_s));

@@ -17,14 +17,13 @@ std::shared_ptr<TKQAction> TExitLoopAction::GetLoopAction() const {
 }
 
 bool TExitLoopAction::Execute() {
-  const auto loop = GetLoopAction();
-  if (!loop) throw EFailAction(u"No loop found.. the Exit Loop action must be inside a loop or iterator."_s);
-  dynamic_cast<IKQIteratorAction&>(*loop).ExitLoop();
+  if (!GetLoopAction())
+    throw EFailAction(u"No loop found.. the Exit Loop action must be inside a loop or iterator."_s);
   return true;
 }
 
-// The loop itself is not asked. It has not been left yet: there may be a Finally on the way out, where a
-// failure can lead back into it.
+// The loop hears nothing of it yet. There may be a Finally on the way out, where a failure can lead back into
+// the loop, which then goes on. The engine resets it when it has been left.
 std::shared_ptr<TKQAction> TExitLoopAction::GetNextAction(const std::shared_ptr<IKQActionContext>& context,
                                                           TKQAction& action) {
   const auto loop = GetActionStatus() == TKQActionStatus::bsCompleted ? GetLoopAction() : nullptr;

@@ -5,7 +5,6 @@
 #include <limits>
 
 #include "Utils/ClassTable.h"
-#include "Utils/Variants.h"
 
 namespace Tarvo {
 
@@ -101,11 +100,13 @@ TVariant TKQForLoop::GetCurrentValue() {
 
 // What the children have left in the loop variable, if that is a number.
 qint64 TKQForLoop::GetLoopValue() const {
-  qint64 value = 0;
-  const TVariant variable = GetKQVariable().isEmpty() ? TVariant() : GetVariableValue(GetKQVariable());
-  const bool isNumber =
-      TVariantUtils::VarCanConvertToString(variable) && TryTextToInteger(variable.ToText(), value);
-  return isNumber ? value : FLoopValue;
+  if (GetKQVariable().isEmpty()) return FLoopValue;
+  try {
+    qint64 value = 0;
+    return TryTextToInteger(GetVariableValue(GetKQVariable()).ToText(), value) ? value : FLoopValue;
+  } catch (const EException&) {
+    return FLoopValue;
+  }
 }
 
 void TKQForLoop::SetLoopValue(qint64 value) {

@@ -71,6 +71,12 @@ void TKQExceptAction::SetErrors(const QString& errorActionDescription, const QSt
   FErrors = errors;
 }
 
+void TKQExceptAction::ResetBuildStatus() {
+  TKQExceptionBlockAction::ResetBuildStatus();
+  FException = false;
+  SetErrors({}, {});
+}
+
 bool TKQExceptAction::Execute() {
   if (!FException) {
     SetActionStatus(TKQActionStatus::bsCompletedSkipped);
@@ -118,6 +124,13 @@ void TKQEndBlockAction::CheckProjectStructure() const {
 void TKQEndBlockAction::StoreErrors(const QString& errorActionDescription, const QString& errors) {
   FErrorActionDescription = errorActionDescription;
   FErrors = errors;
+}
+
+void TKQEndBlockAction::ResetBuildStatus() {
+  TKQExceptionBlockAction::ResetBuildStatus();
+  FRunResult = true;
+  FException = FStopBuild = false;
+  StoreErrors({}, {});
 }
 
 QString TKQEndBlockAction::GetErrors() const {

@@ -52,6 +52,7 @@ class TKQExceptAction : public TKQExceptionBlockAction, public IKQCatchAction {
   void SetException(bool exception) override { FException = exception; }
   bool GetException() const override { return FException; }
   void SetErrors(const QString& errorActionDescription, const QString& errors) override;
+  void ResetBuildStatus() override;
 
  protected:
   void CheckProjectStructure() const override;
@@ -90,6 +91,7 @@ class TKQEndBlockAction : public TKQExceptionBlockAction, public IKQEndAction {
   bool GetStopBuild() const override { return FStopBuild; }
   void StoreErrors(const QString& errorActionDescription, const QString& errors) override;
 
+  void ResetBuildStatus() override;
   QString GetErrors() const override;
   QString GetErrorActionDescription() const override;
 

@@ -1,6 +1,7 @@
 #include "BuiltIn/Variables/AppendToVariableAction.h"
 
 #include "Actions/ValidationErrors.h"
+#include "BuiltIn/VariableReference.h"
 #include "Utils/ClassTable.h"
 #include "Variables/Namespace.h"
 
@@ -24,6 +25,12 @@ QString TAppendToVariableAction::GetFormattedDescription() const {
 void TAppendToVariableAction::GetHiddenProperties(TStringList& properties) const {
   TKQAction::GetHiddenProperties(properties);
   properties.insert(properties.end(), {u"SeparateWithCRLF"_s, u"SeparateWithTAB"_s, u"TheVariable"_s});
+  // The log of a run shows the properties that are not hidden.
+  if (GetActionContext() && IsSecret()) properties.push_back(u"NewValue"_s);
+}
+
+bool TAppendToVariableAction::IsSecret() const {
+  return GetVariableType(FVariableName) == TVariableType::btPassword;
 }
 
 void TAppendToVariableAction::Loaded() {
@@ -46,15 +53,15 @@ bool TAppendToVariableAction::Execute() {
     if (FVariableName.isEmpty()) throw EException(u"No Variable specified"_s);
     if (!IsVariableDefined(FVariableName))
       throw EException(Format(u"Variable %s is not defined or in scope.", FVariableName));
+    CheckIsNoMacro(*this, FVariableName);
     const QString text = FExpandVariables ? ExpandExpression(FNewValue, true) : FNewValue;
     GetVariableNameSpace()->AppendToVariable(FVariableName, separators[size_t(FSeparator)].toString(), text);
     LogSuccess(u"Value appended to variable : "_s + FVariableName);
     return true;
   } catch (const std::exception&) {
     const QString message = CurrentExceptionMessage();
-    const bool isSecret = GetVariableType(FVariableName) == TVariableType::btPassword;
     LogError(Format(u"Unable to Append to Variable : %s to : %s", FVariableName,
-                    isSecret ? u"*****"_s : FNewValue));
+                    IsSecret() ? u"*****"_s : FNewValue));
     LogError(message);
     return false;
   }

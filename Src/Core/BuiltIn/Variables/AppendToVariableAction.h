@@ -21,6 +21,8 @@ class TAppendToVariableAction : public TKQAction {
   bool Validate(TKQActionValidationError& errors) override;
 
  private:
+  bool IsSecret() const;
+
   QString FNewValue, FVariableName;
   TAppendSeparator FSeparator = TAppendSeparator::sepNone;
   bool FExpandVariables = true;

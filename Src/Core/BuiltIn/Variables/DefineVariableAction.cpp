@@ -48,6 +48,12 @@ QString TKQDefineVariableAction::GetFormattedDescription() const {
   return Format(u"%s [ Project : %s]", GetActionName(), FKQVariable);
 }
 
+void TKQDefineVariableAction::GetHiddenProperties(TStringList& properties) const {
+  TKQAction::GetHiddenProperties(properties);
+  // The log of a run shows the properties that are not hidden.
+  if (GetActionContext() && FBasicType == TVariableType::btPassword) properties.push_back(u"DefaultValue"_s);
+}
+
 void TKQDefineVariableAction::GetPropertyAlias(TStringList& aliases) const {
   TKQAction::GetPropertyAlias(aliases);
   aliases.insert(
@@ -83,7 +89,7 @@ bool TKQDefineVariableAction::Execute() {
   try {
     AddVariableToProject(name, defaultValue);
     return true;
-  } catch (const EVariableException& error) {
+  } catch (const EException& error) {
     throw EFailAction(error.GetMessage());
   }
 }
@@ -125,7 +131,8 @@ void TKQDefineVariableAction::AddVariable(TVariableNamespace& variables, const Q
 
 void TKQDefineVariableAction::SetDefaultValue(TVariableNamespace& variables, IVariable& variable,
                                               const QString& defaultValue) {
-  LogInfo(u"Setting default to "_s + Show(defaultValue, variable.GetVariableType()));
+  LogInfo(u"Setting default to "_s +
+          Show(defaultValue, variable.GetIsPassword() ? TVariableType::btPassword : FBasicType));
   if (!variable.GetIsMacro() && HasDefaultValue(variable))
     variables.SetVariableValue(variable.GetName(), defaultValue);
   variable.SetDefaultValue(defaultValue);

@@ -16,6 +16,7 @@ class TKQDefineVariableAction : public TKQAction {
   QString GetFormattedDescription() const override;
   int GetHelpTopicID() const override { return 5240; }
   QString GetQuickHelpFilename() const override { return u"DefineVariable.html"_s; }
+  void GetHiddenProperties(TStringList& properties) const override;
   void GetPropertyAlias(TStringList& aliases) const override;
   void GetPropertyHelp(TStringList& help) const override;
 

@@ -1,5 +1,6 @@
 #include "BuiltIn/Variables/ResetVariableAction.h"
 
+#include "BuiltIn/VariableReference.h"
 #include "Utils/ClassTable.h"
 
 namespace Tarvo {
@@ -17,6 +18,7 @@ bool TKQResetVariableAction::Execute() {
   try {
     if (!IsVariableDefined(FKQVariable))
       throw EException(Format(u"Variable %s is not defined or in scope.", FKQVariable));
+    CheckIsNoMacro(*this, FKQVariable);
     SetVariable(FKQVariable, GetVariableDefaultValue(FKQVariable));
     return true;
   } catch (const std::exception&) {

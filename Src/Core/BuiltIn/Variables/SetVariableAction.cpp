@@ -221,6 +221,7 @@ void TSetVariableAction::CheckVariable() const {
   if (FVariableName.isEmpty()) throw EException(u"No Variable specified"_s);
   if (!IsVariableDefined(FVariableName))
     throw EException(Format(u"Variable %s no longer defined.", FVariableName));
+  CheckIsNoMacro(*this, FVariableName);
   if (!FUnreadableToken.isEmpty()) throw EException(UnreadableToken);
 }
 
@@ -262,8 +263,9 @@ QString TSetVariableAction::ApplyModifier(const QString& value) {
   QString result;
   if (FModifier == smIncrement || FModifier == smDeincrement) {
     qint64 number = 0;
-    if (!TryTextToInteger(value, number) ||
-        __builtin_add_overflow(number, FModifier == smIncrement ? 1 : -1, &number)) {
+    const bool isInteger = TryTextToInteger(value, number) && std::in_range<qint32>(number);
+    if (isInteger) number += FModifier == smIncrement ? 1 : -1;
+    if (!isInteger || !std::in_range<qint32>(number)) {
       LogWarning(Format(u"Value not %s as it does not seem to be an integer",
                         FModifier == smIncrement ? u"incremented"_s : u"decremented"_s));
       return value;
