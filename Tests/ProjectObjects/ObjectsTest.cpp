@@ -84,6 +84,31 @@ TEST(ProjectObjects, AreHeldByOneThreadAtATime) {
   other.join();
 }
 
+// Whoever reads them meanwhile sees whole values and whole lists.
+TEST(ProjectObjects, CanBeReadWhileOthersChangeThem) {
+  const auto project = New<TObjectProject>();
+  const auto version = project->Add<TKQWin32VersionInfoPropertySet>(u"V"_s);
+  const auto files = project->Add<TKQFileSetObject>(u"FS"_s);
+  files->SetBaseDirectory(SourceFolder());
+  files->GetPatternList().AddFileSetPattern()->SetItem(u"*.md"_s);
+  TTestAction action(*project->Variables);
+  files->RefreshFileSet(action);
+  const QString expected = u"1 "_s + SourceFolder() + u"/README.md"_s;
+
+  std::jthread writer([&](const std::stop_token& stop) {
+    while (!stop.stop_requested()) {
+      files->RefreshFileSet(action);
+      for (const QString& name : {u"one company"_s, u"another firm"_s})
+        version->Set<&TWin32Version::CompanyName>(name);
+    }
+  });
+  for (int i = 0; i < 200; ++i) {
+    EXPECT_EQ(project->Expand(u"%FS.Count% %FS.File(0)%"_s), expected);
+    EXPECT_THAT(project->Expand(u"%V.CompanyName%"_s),
+                testing::AnyOf(u""_s, u"one company"_s, u"another firm"_s));
+  }
+}
+
 TEST(ProjectObjects, ServeScripts) {
   const auto project = New<TObjectProject>();
   const auto files = project->Add<TKQFileSetObject>(u"FS"_s);

@@ -21,6 +21,10 @@ class TProjectObject : public TSerializableObject {
   void SetName(const QString& name) { FName.Set(name); }
   virtual void Reset() {}  // before a run
 
+  // By the names that people see. A property that does not exist raises, or gives nothing.
+  virtual bool HasProperty(const QString& name) const;
+  virtual QString GetPropertyAsString(const QString& name, bool raise) const;
+
   // Keep other threads from working with the object meanwhile; TAcquiredObject does both. A thread may take
   // an object that it holds again, and releases it as often. False when stop is requested while it waits.
   bool Acquire(const std::stop_token& stop = {}) { return FHolder.Lock({}, stop); }

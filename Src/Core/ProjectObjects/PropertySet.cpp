@@ -59,15 +59,14 @@ void TKQPropertySetObject::Describe(TClass<TKQPropertySetObject, TProjectObject>
 }
 
 const TPropertyInfo* TKQPropertySetObject::FindValue(const QString& name) const {
-  const TPropertyInfo* property = GetClass().FindProperty(name);
-  return property && property->IsPublished() && !IsExcluded(name) ? property : nullptr;
+  return HasProperty(name) ? GetClass().FindProperty(name) : nullptr;
 }
 
 TStringList TKQPropertySetObject::GetPropertyList() const {
   const TStringList hidden = FHiddenProperties.Get();
   TStringList names;
   for (const TPropertyInfo* property : GetClass().GetSortedProperties())
-    if (FindValue(property->GetName()) && !hidden.Contains(property->GetName()))
+    if (HasProperty(property->GetName()) && !hidden.Contains(property->GetName()))
       names.push_back(property->GetName());
   return names;
 }
@@ -78,14 +77,14 @@ TStringList TKQPropertySetObject::GetPropertyListWithoutOptions() const {
   return names;
 }
 
-bool TKQPropertySetObject::HasProperty(const QString& name) const { return FindValue(name) != nullptr; }
+bool TKQPropertySetObject::HasProperty(const QString& name) const {
+  return TProjectObject::HasProperty(name) && !IsExcluded(name);
+}
 
 QString TKQPropertySetObject::GetPropertyAsString(const QString& name, bool raise) const {
   if (IsExcluded(name))
     throw EPropertySetException(u"Property "_s + name + u" is excluded from this property set."_s);
-  const TPropertyInfo* property = FindValue(name);
-  if (!property && raise) throw EPropertySetException(u"Object does not have a property named : "_s + name);
-  return GetPropAsString(*this, property);
+  return TProjectObject::GetPropertyAsString(name, raise);
 }
 
 void TKQPropertySetObject::SetPropertyAsString(const QString& name, const QString& value, bool) {

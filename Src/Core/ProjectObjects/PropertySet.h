@@ -25,9 +25,8 @@ class TKQPropertySetObject : public TProjectObject {
   virtual TStringList GetPropertyList() const;  // the names
   // Options say how the values depend on each other.
   TStringList GetPropertyListWithoutOptions() const;
-  virtual bool HasProperty(const QString& name) const;
-  // A name that does not exist raises, or gives nothing.
-  virtual QString GetPropertyAsString(const QString& name, bool raise) const;
+  bool HasProperty(const QString& name) const override;
+  QString GetPropertyAsString(const QString& name, bool raise) const override;
   // A name that does not exist changes nothing. A text that does not convert raises EConvertError.
   virtual void SetPropertyAsString(const QString& name, const QString& value, bool raise);
   // Also answers the type, as people call it.
@@ -44,7 +43,7 @@ class TKQPropertySetObject : public TProjectObject {
   virtual TStringList GetOptions() const { return {}; }
 
  private:
-  const TPropertyInfo* FindValue(const QString& name) const;
+  const TPropertyInfo* FindValue(const QString& name) const;  // none when there is none
   bool IsExcluded(const QString& name) const { return FExcludedProperties->IndexOf(name) >= 0; }
 
   // For scripts.
