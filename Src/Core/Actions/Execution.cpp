@@ -32,15 +32,15 @@ void TKQAction::ResetOutputMonitors() {
 void TKQAction::StopSignalled() {
   const auto run = GetRun();
   if (!run) return;
+  LogError(u"Stop signalled."_s);  // before the action can end
   run->Stop();
-  LogError(u"Stop signalled."_s);
 }
 
 void TKQAction::TerminateAction() {
   const auto run = GetRun();
   if (!run) return;
-  run->Terminate();
   LogError(u"Terminating..."_s);
+  run->Terminate();
 }
 
 void TKQAction::SkipPause() {
