@@ -8,6 +8,7 @@
 #include "Platform/Database.h"
 #include "Support.h"
 #include "Utils/Streams.h"
+#include "Utils/XML.h"
 
 namespace Tarvo {
 namespace {
@@ -211,8 +212,12 @@ TEST_F(LogArchive, Exports) {
                   "  </action>\r\n"));
 
   what.Options = {eoIncludeActionOutput, eoIncludeXMLRoot};
-  what.Format = TExportFormat::efText;
   what.ActionID.clear();
+  ASSERT_TRUE(Archive.ExportBuildLog(LastRun().BuildID, what));
+  TXMLDocument document;
+  EXPECT_TRUE(document.LoadFromFile(what.FileName)) << document.GetParseError().Reason.toStdString();
+
+  what.Format = TExportFormat::efText;
   what.ProjectFileName = u"/x/P.orp5"_s;
   ASSERT_TRUE(Archive.ExportBuildLog(LastRun().BuildID, what));
   const std::string text = ReadFile(what.FileName).toStdString();
