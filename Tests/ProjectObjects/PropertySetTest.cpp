@@ -32,7 +32,12 @@ TEST(PropertySet, OfAWindowsProgramIsItsVersion) {
   EXPECT_THROW(project->Expand(u"%VI.Nope%"_s), EException);
 
   EXPECT_EQ(set->GetPropertyAlias(u"fileflagdebug"_s), u"DebugBuild"_s);
-  EXPECT_EQ(StoreAndRead(*set)->GetValues().ProductVersion, u"9.9"_s);
+
+  // A run begins with what the project has stored.
+  const auto read = StoreAndRead(*set);
+  Set(*read, {{u"BuildVersion"_s, u"5"_s}, {u"ProductVersion"_s, u"10"_s}});
+  read->Reset();
+  EXPECT_EQ(read->ToString() + u' ' + read->GetValues().ProductVersion, u"1.2.3.4 9.9"_s);
   set->Reset();
   EXPECT_EQ(set->GetPropertyAsString(u"ProductVersion"_s, true), u"0.0.0.0"_s);
 }

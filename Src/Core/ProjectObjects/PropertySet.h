@@ -54,11 +54,13 @@ class TKQPropertySetObject : public TProjectObject {
   TGuarded<TStringList> FHiddenProperties;
 };
 
-// A property set whose values are the fields of a record. A new record has the values of a reset set.
+// A property set whose values are the fields of a record. A reset brings back those that the project was
+// opened with, in a new set those of a new record. An editor that changes them calls Loaded.
 template <class TValues>
 class TPropertySetOf : public TKQPropertySetObject {
  public:
-  void Reset() override { FValues.Set({}); }
+  void Reset() override { FValues.Set(FFirstValues.Get()); }
+  void Loaded() override { FFirstValues.Set(GetValues()); }
   TValues GetValues() const { return FValues.Get(); }
 
   template <auto Field>
@@ -71,7 +73,7 @@ class TPropertySetOf : public TKQPropertySetObject {
   }
 
  protected:
-  TGuarded<TValues> FValues;
+  TGuarded<TValues> FValues, FFirstValues;
 };
 
 }  // namespace Tarvo
