@@ -147,7 +147,8 @@ TActionType TCoreActionService::FindType(const TKQAction& action) const {
 std::vector<TBuildActionCategory> TCoreActionService::GetCategories() const {
   std::vector<TBuildActionCategory> categories;
   TNameMap<size_t> indexes;
-  for (const TActionType& type : FState.Lock()->Types) {
+  const auto state = FState.Lock();
+  for (const TActionType& type : state->Types) {
     const auto [index, isNew] = indexes.emplace(type->Category, categories.size());
     if (isNew) categories.push_back({type->Category, {}});
     categories[index->second].Actions.push_back(type);

@@ -95,7 +95,8 @@ TSerializationRegistry::TTypeConversion TSerializationRegistry::GetTypeConvertor
 
 std::vector<const TClassInfo*> TSerializationRegistry::GetRegisteredClasses() {
   std::vector<const TClassInfo*> classes;
-  for (const auto& [info, name] : Tables().Lock()->SerializeNames) classes.push_back(info);
+  const auto tables = Tables().Lock();
+  for (const auto& [info, name] : tables->SerializeNames) classes.push_back(info);
   std::ranges::sort(classes, {}, [](const TClassInfo* info) { return info->GetName(); });
   return classes;
 }
