@@ -56,17 +56,6 @@ TRunResult TTargetRunner::Run(TActionPtr first, bool pausesFirst) {
   });
 }
 
-TRunResult TTargetRunner::RunSelection(const std::vector<TActionPtr>& actions) {
-  if (actions.empty()) return FResult;
-  FSettings.EnableBreakPoints = false;
-  return RunList([&] {
-    for (const TActionPtr& action : actions) {
-      if (IsStopped() || !FResult.Success) break;
-      if (action->GetActionType() != TKQActionType::atRunActionListAction) StepAction(action);
-    }
-  });
-}
-
 // However the walk ends, the list ends once for all who follow it.
 TRunResult TTargetRunner::RunList(const std::function<void()>& walk) {
   FSettings.Stepper->PushTarget(shared_from_this());

@@ -47,8 +47,6 @@ class TTargetRunner : public IKQActionContext, public std::enable_shared_from_th
 
   // From the given action on. Raises what escapes from an action; the records are complete even then.
   TRunResult Run(std::shared_ptr<TKQAction> first, bool pausesFirst);
-  // Runs the actions one after the other, each without what would follow it.
-  TRunResult RunSelection(const std::vector<std::shared_ptr<TKQAction>>& actions);
   // A list that the current action has called has ended.
   void NoteNestedRun(const TRunResult& result);
 
