@@ -1,5 +1,5 @@
 // What a property costs when it is read through the class table.
-#include "Utils/ClassTable.h"
+#include "Utils/Objects/ClassTable.h"
 
 #include <benchmark/benchmark.h>
 

@@ -1,6 +1,6 @@
 // A project of many variables in its XML form: loaded, built and saved, and parsed by the library below
 // alone.
-#include "Utils/XML.h"
+#include "Utils/XML/XML.h"
 
 #include <QBuffer>
 #include <QFile>
@@ -8,7 +8,7 @@
 #include <libxml/parser.h>
 
 #include "Utils/Text.h"
-#include "Utils/XMLText.h"
+#include "Utils/XML/XMLText.h"
 
 namespace Tarvo {
 namespace {

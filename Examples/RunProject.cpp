@@ -12,8 +12,8 @@
 #include "Messaging/Dispatchers.h"
 #include "RunPrinter.h"
 #include "Stepping/ProjectRunner.h"
-#include "Utils/IoC.h"
 #include "Utils/MainThread.h"
+#include "Utils/Objects/IoC.h"
 #include "Utils/Path.h"
 
 using namespace Tarvo;

@@ -9,7 +9,7 @@
 #include "BuiltIn/CommentAction.h"
 #include "BuiltIn/DelayAction.h"
 #include "Scripting/Provider.h"
-#include "Utils/IoC.h"
+#include "Utils/Objects/IoC.h"
 
 namespace Tarvo {
 namespace {

@@ -3,7 +3,7 @@
 
 #include "Actions/OutputMonitor.h"
 #include "Actions/TestContext.h"
-#include "Utils/ClassTable.h"
+#include "Utils/Objects/ClassTable.h"
 #include "Utils/Strings.h"
 
 namespace Tarvo {

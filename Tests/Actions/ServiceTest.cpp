@@ -2,8 +2,8 @@
 #include "Actions/Service.h"
 #include "Actions/TestContext.h"
 #include "BuiltIn/DelayAction.h"
-#include "Utils/ClassTable.h"
 #include "Utils/Constants.h"
+#include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
 namespace {

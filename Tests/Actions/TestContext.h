@@ -4,7 +4,7 @@
 #include "Actions/ActionScript.h"
 #include "Actions/Root.h"
 #include "Support.h"
-#include "Utils/Rtti.h"
+#include "Utils/Objects/Rtti.h"
 #include "Variables/Namespace.h"
 
 namespace Tarvo {

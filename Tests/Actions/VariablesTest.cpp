@@ -1,8 +1,8 @@
 // What an action sees of variables and of its project.
 #include "Actions/TestContext.h"
 #include "Project/Interfaces.h"
-#include "Utils/ClassTable.h"
-#include "Utils/Crypto.h"
+#include "Utils/Ciphers/Crypto.h"
+#include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
 namespace {

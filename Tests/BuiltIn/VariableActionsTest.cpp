@@ -8,7 +8,7 @@
 #include "BuiltIn/Variables/SetVariableAction.h"
 #include "Project/Project.h"
 #include "ProjectObjects/List.h"
-#include "Utils/Crypto.h"
+#include "Utils/Ciphers/Crypto.h"
 
 namespace Tarvo {
 namespace {

@@ -8,7 +8,7 @@
 #include "Platform/Database.h"
 #include "Support.h"
 #include "Utils/Streams.h"
-#include "Utils/XML.h"
+#include "Utils/XML/XML.h"
 
 namespace Tarvo {
 namespace {

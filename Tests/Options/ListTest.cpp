@@ -6,8 +6,8 @@
 #include "OptionFiles.h"
 #include "Options/ScriptGlobals.h"
 #include "Options/StringExpand.h"
-#include "Utils/ClassTable.h"
 #include "Utils/Host.h"
+#include "Utils/Objects/ClassTable.h"
 #include "Variables/GlobalNamespaceManager.h"
 
 namespace Tarvo {

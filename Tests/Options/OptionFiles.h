@@ -10,7 +10,7 @@
 #include "Options/Service.h"
 #include "Support.h"
 #include "Utils/Constants.h"
-#include "Utils/Files.h"
+#include "Utils/Files/Files.h"
 #include "Utils/Path.h"
 
 namespace Tarvo {

@@ -5,7 +5,7 @@
 #include "Actions/Root.h"
 #include "Project/ApplicationInstance.h"
 #include "Project/TestActions.h"
-#include "Utils/FileMutex.h"
+#include "Utils/Files/FileMutex.h"
 #include "Utils/ReplaceFile.h"
 #include "Utils/Streams.h"
 

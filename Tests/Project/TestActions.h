@@ -6,7 +6,7 @@
 #include "Project/Target.h"
 #include "Serialization/Registry.h"
 #include "Support.h"
-#include "Utils/ClassTable.h"
+#include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
 

@@ -8,7 +8,7 @@
 #include "ProjectObjects/FileSetFilters.h"
 #include "ProjectObjects/FileSetRules.h"
 #include "TestProject.h"
-#include "Utils/Files.h"
+#include "Utils/Files/Files.h"
 #include "Utils/ReplaceFile.h"
 #include "Utils/RunProcess.h"
 

@@ -1,8 +1,8 @@
 // Property sets: the versions that every project can have, and the types that action packages define.
 #include "ProjectObjects/CustomPropertySet.h"
+#include "ProjectObjects/VersionInfo.h"
 #include "ProjectObjects/VersionPropertySets.h"
 #include "TestProject.h"
-#include "Utils/VersionInfo.h"
 
 namespace Tarvo {
 namespace {

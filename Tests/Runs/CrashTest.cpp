@@ -6,7 +6,7 @@
 
 #include "Logging/Archive.h"
 #include "Support.h"
-#include "Utils/Files.h"
+#include "Utils/Files/Files.h"
 
 namespace Tarvo {
 namespace {

@@ -1,7 +1,7 @@
 #include "Serialization/Copy.h"
 #include "Support.h"
-#include "Utils/ClassInfo.h"
-#include "Utils/ClassTable.h"
+#include "Utils/Objects/ClassInfo.h"
+#include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
 namespace {

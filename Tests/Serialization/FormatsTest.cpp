@@ -2,7 +2,7 @@
 #include "Serialization/OtherText.h"
 #include "Serialization/TestProject.h"
 #include "Support.h"
-#include "Utils/Rtti.h"
+#include "Utils/Objects/Rtti.h"
 
 namespace Tarvo {
 namespace {

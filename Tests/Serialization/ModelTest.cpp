@@ -2,9 +2,8 @@
 #include "Serialization/OtherText.h"
 #include "Serialization/Registry.h"
 #include "Support.h"
-#include "Utils/ClassTable.h"
-#include "Utils/Rtti.h"
-#include "Utils/Types.h"
+#include "Utils/Objects/ClassTable.h"
+#include "Utils/Objects/Rtti.h"
 
 namespace Tarvo {
 namespace {

@@ -1,8 +1,8 @@
 // Values for the properties of any class.
 #pragma once
 
-#include "Utils/ClassInfo.h"
-#include "Utils/Crypto.h"
+#include "Utils/Ciphers/Crypto.h"
+#include "Utils/Objects/ClassInfo.h"
 
 namespace Tarvo {
 

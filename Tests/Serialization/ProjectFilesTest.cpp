@@ -9,7 +9,7 @@
 #include "Serialization/TestProject.h"
 #include "Serialization/ZipStreams.h"
 #include "Support.h"
-#include "Utils/FileMutex.h"
+#include "Utils/Files/FileMutex.h"
 #include "Utils/ReplaceFile.h"
 #include "Utils/Streams.h"
 

@@ -8,8 +8,8 @@
 #include "Serialization/Registry.h"
 #include "Serialization/TRXML.h"
 #include "Serialization/XML.h"
-#include "Utils/ClassTable.h"
-#include "Utils/Crypto.h"
+#include "Utils/Ciphers/Crypto.h"
+#include "Utils/Objects/ClassTable.h"
 #include "Variables/Namespace.h"
 
 namespace Tarvo {

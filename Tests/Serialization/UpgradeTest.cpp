@@ -5,7 +5,7 @@
 #include "Serialization/ProjectUpgrade.h"
 #include "Serialization/TestProject.h"
 #include "Support.h"
-#include "Utils/Rtti.h"
+#include "Utils/Objects/Rtti.h"
 #include "Variables/Variable.h"
 
 namespace Tarvo {

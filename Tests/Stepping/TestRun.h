@@ -11,8 +11,8 @@
 #include "Messaging/Messages.h"
 #include "Stepping/ProjectRunner.h"
 #include "Support.h"
-#include "Utils/ClassTable.h"
 #include "Utils/MainThread.h"
+#include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
 

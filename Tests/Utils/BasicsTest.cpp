@@ -2,15 +2,16 @@
 #include <condition_variable>
 #include <thread>
 
+#include "Logging/Types.h"
 #include "Support.h"
 #include "Utils/DateTime.h"
 #include "Utils/Encodings.h"
 #include "Utils/FormatSettings.h"
 #include "Utils/Guarded.h"
 #include "Utils/NameMap.h"
+#include "Utils/Objects/Variants.h"
 #include "Utils/StringList.h"
-#include "Utils/Types.h"
-#include "Utils/Variants.h"
+#include "Variables/Types.h"
 
 namespace Tarvo {
 namespace {

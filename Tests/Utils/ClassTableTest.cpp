@@ -1,9 +1,10 @@
 // Classes like those of the engine, described with the class table.
+#include "Logging/Types.h"
 #include "Support.h"
-#include "Utils/ClassTable.h"
 #include "Utils/FormatSettings.h"
-#include "Utils/Rtti.h"
-#include "Utils/Types.h"
+#include "Utils/Objects/ClassTable.h"
+#include "Utils/Objects/Rtti.h"
+#include "Variables/Types.h"
 
 namespace Tarvo {
 namespace {

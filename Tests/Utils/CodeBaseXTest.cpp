@@ -1,7 +1,7 @@
 #include <QBuffer>
 
 #include "Support.h"
-#include "Utils/CodeBaseX.h"
+#include "Utils/ForHosts/CodeBaseX.h"
 
 namespace Tarvo {
 namespace {

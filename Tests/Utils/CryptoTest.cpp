@@ -4,8 +4,8 @@
 #include <QTemporaryDir>
 
 #include "Support.h"
-#include "Utils/Crypto.h"
-#include "Utils/Hash.h"
+#include "Utils/Ciphers/Crypto.h"
+#include "Utils/Ciphers/Hash.h"
 #include "Utils/ReplaceFile.h"
 #include "Utils/Streams.h"
 

@@ -2,8 +2,8 @@
 #include <QTemporaryDir>
 
 #include "Support.h"
-#include "Utils/FileDate.h"
-#include "Utils/Files.h"
+#include "Utils/Files/FileDate.h"
+#include "Utils/Files/Files.h"
 #include "Utils/Path.h"
 #include "Utils/ReplaceFile.h"
 #include "Utils/Streams.h"

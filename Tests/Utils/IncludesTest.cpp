@@ -12,9 +12,10 @@ namespace {
 // A folder may include what stands before it.
 const QStringList Order = {u"Platform"_s,  u"Utils"_s,          u"Serialization"_s, u"Messaging"_s,
                            u"Variables"_s, u"VariableLookup"_s, u"Options"_s,       u"ProjectObjects"_s,
-                           u"Process"_s,   u"Actions"_s,        u"Scripting"_s,     u"Packages"_s,
-                           u"Logging"_s,   u"Project"_s,        u"Stepping"_s,      u"BuiltIn"_s,
-                           u"Init"_s,      u"Forms"_s,          u"PlugIns"_s};
+                           u"Process"_s,   u"Actions"_s,        u"Pages"_s,         u"Scripting"_s,
+                           u"Packages"_s,  u"Logging"_s,        u"Project"_s,       u"Stepping"_s,
+                           u"BuiltIn"_s,   u"Init"_s,           u"Forms"_s,         u"Bridges"_s,
+                           u"PlugIns"_s};
 const QStringList FreeStanding = {u"Http"_s, u"Yaml"_s, u"CommandLine"_s};
 
 bool IsShared(const QString& header) {
@@ -29,6 +30,9 @@ QString Fault(const QString& file, const QString& folder, const QString& header)
     const bool allowed = IsShared(header) || other == u"Utils" || header == u"Serialization/Common.h";
     return allowed ? QString() : u"is too much for a header that all folders include"_s;
   }
+  if (header.startsWith(u"Utils/ForHosts/") && !file.startsWith(u"Utils/ForHosts/") &&
+      Order.indexOf(folder) < Order.indexOf(u"Forms"_s))
+    return u"is for hosts and plug-ins only"_s;
   if (other == folder) return {};
   if (FreeStanding.contains(folder))
     return other == u"Utils" || other == u"Platform" ? QString() : u"is not for a free-standing library"_s;
@@ -61,6 +65,7 @@ TEST(Includes, FollowTheArrows) {
 
   EXPECT_NE(Fault(u"Utils/Text.cpp"_s, u"Utils"_s, u"Serialization/Common.h"_s), QString());
   EXPECT_NE(Fault(u"Project/Interfaces.h"_s, u"Project"_s, u"Variables/Variable.h"_s), QString());
+  EXPECT_NE(Fault(u"Project/Target.cpp"_s, u"Project"_s, u"Utils/ForHosts/Tree.h"_s), QString());
   EXPECT_NE(Fault(u"Yaml/Parser.cpp"_s, u"Yaml"_s, u"Options/Types.h"_s), QString());
 }
 

@@ -3,8 +3,8 @@
 #include <QTemporaryDir>
 
 #include "Support.h"
-#include "Utils/HashedStringList.h"
-#include "Utils/IniFileInPlace.h"
+#include "Utils/Files/IniFileInPlace.h"
+#include "Utils/ForHosts/HashedStringList.h"
 #include "Utils/ReplaceFile.h"
 #include "Utils/Streams.h"
 

@@ -2,7 +2,7 @@
 #include <QTemporaryDir>
 
 #include "Support.h"
-#include "Utils/IniFile.h"
+#include "Utils/Files/IniFile.h"
 #include "Utils/ReplaceFile.h"
 #include "Utils/Streams.h"
 

@@ -11,8 +11,8 @@
 
 #include "Platform/Locations.h"
 #include "Support.h"
-#include "Utils/AntiRecursionStack.h"
-#include "Utils/FileMutex.h"
+#include "Utils/Files/FileMutex.h"
+#include "Utils/ForHosts/AntiRecursionStack.h"
 #include "Utils/LockList.h"
 #include "Utils/MainThread.h"
 

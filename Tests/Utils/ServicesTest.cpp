@@ -9,10 +9,10 @@
 #include "Support.h"
 #include "Utils/Bitmap.h"
 #include "Utils/Constants.h"
-#include "Utils/Debug.h"
+#include "Utils/ForHosts/Debug.h"
+#include "Utils/ForHosts/ReturnCodes.h"
 #include "Utils/Host.h"
-#include "Utils/IoC.h"
-#include "Utils/ReturnCodes.h"
+#include "Utils/Objects/IoC.h"
 
 namespace Tarvo {
 namespace {

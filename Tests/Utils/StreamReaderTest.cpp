@@ -1,7 +1,7 @@
 #include <QBuffer>
 
 #include "Support.h"
-#include "Utils/StreamReader.h"
+#include "Utils/Files/StreamReader.h"
 
 namespace Tarvo {
 namespace {

@@ -1,8 +1,8 @@
 #include <QTemporaryDir>
 
 #include "Support.h"
+#include "Utils/ForHosts/StringBuilder.h"
 #include "Utils/Streams.h"
-#include "Utils/StringBuilder.h"
 
 namespace Tarvo {
 namespace {

@@ -9,12 +9,12 @@
 #include <QTemporaryDir>
 
 #include "Support.h"
+#include "Utils/ForHosts/Unicode.h"
 #include "Utils/MainThread.h"
 #include "Utils/MiniReg.h"
 #include "Utils/OSInfo.h"
 #include "Utils/RunProcess.h"
 #include "Utils/System.h"
-#include "Utils/Unicode.h"
 
 namespace Tarvo {
 namespace {

@@ -4,9 +4,9 @@
 #include <QTemporaryDir>
 
 #include "Actions/Interfaces.h"
+#include "ProjectObjects/VersionInfo.h"
 #include "Support.h"
 #include "Utils/Streams.h"
-#include "Utils/VersionInfo.h"
 
 namespace Tarvo {
 namespace {

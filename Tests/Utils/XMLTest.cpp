@@ -5,9 +5,9 @@
 
 #include "Support.h"
 #include "Utils/ReplaceFile.h"
-#include "Utils/XML.h"
-#include "Utils/XMLText.h"
-#include "Utils/XSLT.h"
+#include "Utils/XML/XML.h"
+#include "Utils/XML/XMLText.h"
+#include "Utils/XML/XSLT.h"
 
 namespace Tarvo {
 namespace {

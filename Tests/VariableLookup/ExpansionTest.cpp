@@ -1,7 +1,7 @@
 // Expanding texts: what references give, and what is said of those that are wrong.
 #include "Project/Interfaces.h"
 #include "Support.h"
-#include "Utils/Crypto.h"
+#include "Utils/Ciphers/Crypto.h"
 #include "VariableLookup/ExpressionExpander.h"
 #include "VariableLookup/Interfaces.h"
 #include "VariableLookup/RootObjects.h"

@@ -1,9 +1,9 @@
 // Variables on their own: how values are typed, stored, encrypted and mirrored in the environment.
 #include "Platform/Environment.h"
 #include "Support.h"
-#include "Utils/ClassInfo.h"
-#include "Utils/Crypto.h"
-#include "Utils/Rtti.h"
+#include "Utils/Ciphers/Crypto.h"
+#include "Utils/Objects/ClassInfo.h"
+#include "Utils/Objects/Rtti.h"
 #include "Variables/Exceptions.h"
 #include "Variables/Namespace.h"
 #include "Variables/Utils.h"

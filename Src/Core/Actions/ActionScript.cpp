@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "Actions/Base.h"
-#include "Utils/ClassTable.h"
+#include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
 

@@ -9,8 +9,8 @@
 #include "Actions/OutputMonitor.h"
 #include "Actions/Service.h"
 #include "Actions/StatusMessage.h"
-#include "Utils/ClassTable.h"
 #include "Utils/Host.h"
+#include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
 

@@ -4,7 +4,7 @@
 
 #include "Actions/Base.h"
 #include "Scripting/Interfaces.h"
-#include "Utils/IoC.h"
+#include "Utils/Objects/IoC.h"
 
 namespace Tarvo {
 

@@ -6,7 +6,7 @@
 #include "Utils/Guarded.h"
 #include "Utils/NameMap.h"
 #include "Utils/Path.h"
-#include "Utils/XML.h"
+#include "Utils/XML/XML.h"
 
 namespace Tarvo {
 

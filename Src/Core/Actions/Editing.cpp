@@ -7,7 +7,7 @@
 #include "Actions/Base.h"
 #include "Actions/ValidationErrors.h"
 #include "Project/Interfaces.h"
-#include "Utils/Rtti.h"
+#include "Utils/Objects/Rtti.h"
 
 namespace Tarvo {
 

@@ -3,7 +3,7 @@
 
 #include "Actions/Base.h"
 #include "Project/Interfaces.h"
-#include "Utils/Crypto.h"
+#include "Utils/Ciphers/Crypto.h"
 #include "VariableLookup/ExpressionExpander.h"
 #include "Variables/Namespace.h"
 

@@ -5,7 +5,7 @@
 #include <memory>
 
 #include "Actions/Types.h"
-#include "Utils/Variant.h"
+#include "Utils/Objects/Variant.h"
 
 namespace Tarvo {
 

@@ -7,8 +7,8 @@
 #include "Actions/OutputMonitor.h"
 #include "Actions/Run.h"
 #include "Actions/StatusMessage.h"
-#include "Utils/ClassInfo.h"
-#include "Utils/Rtti.h"
+#include "Utils/Objects/ClassInfo.h"
+#include "Utils/Objects/Rtti.h"
 #include "Utils/Strings.h"
 
 namespace Tarvo {

@@ -1,7 +1,7 @@
 #include "Actions/OutputMonitor.h"
 
 #include "Actions/Base.h"
-#include "Utils/ClassTable.h"
+#include "Utils/Objects/ClassTable.h"
 #include "Utils/RegularExpression.h"
 #include "Utils/Strings.h"
 

@@ -1,6 +1,6 @@
 #include "Actions/Root.h"
 
-#include "Utils/ClassTable.h"
+#include "Utils/Objects/ClassTable.h"
 #include "Variables/Namespace.h"
 
 namespace Tarvo {

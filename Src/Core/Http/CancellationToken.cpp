@@ -1,7 +1,7 @@
 #include "Http/CancellationToken.h"
 
-#include "Utils/ClassInfo.h"
 #include "Utils/Exceptions.h"
+#include "Utils/Objects/ClassInfo.h"
 #include "Utils/Text.h"
 
 namespace Tarvo::Http {

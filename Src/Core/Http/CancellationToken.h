@@ -8,7 +8,7 @@
 #include <memory>
 
 #include "Platform/Event.h"
-#include "Utils/Object.h"
+#include "Utils/Objects/Object.h"
 
 namespace Tarvo::Http {
 

@@ -6,15 +6,15 @@
 
 #include "Logging/Queries.h"
 #include "Logging/Schema.h"
-#include "Utils/BufferedTextFileBuilder.h"
 #include "Utils/Exceptions.h"
-#include "Utils/Files.h"
+#include "Utils/Files/BufferedTextFileBuilder.h"
+#include "Utils/Files/Files.h"
 #include "Utils/Host.h"
 #include "Utils/Path.h"
 #include "Utils/Strings.h"
 #include "Utils/System.h"
 #include "Utils/Text.h"
-#include "Utils/XMLText.h"
+#include "Utils/XML/XMLText.h"
 
 namespace Tarvo {
 

@@ -1,8 +1,8 @@
 // Writes the log of a run as an XML document or as an indented text.
 #pragma once
 
+#include "Logging/Types.h"
 #include "Platform/Database.h"
-#include "Utils/Types.h"
 
 namespace Tarvo {
 

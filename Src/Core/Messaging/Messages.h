@@ -6,7 +6,7 @@
 
 #include "Actions/Types.h"
 #include "Messaging/Interfaces.h"
-#include "Utils/Variant.h"
+#include "Utils/Objects/Variant.h"
 #include "Variables/Types.h"
 
 namespace Tarvo {

@@ -1,7 +1,7 @@
 #include "Options/Crypto.h"
 
 #include "Options/Service.h"
-#include "Utils/ClassTable.h"
+#include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
 

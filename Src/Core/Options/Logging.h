@@ -1,7 +1,7 @@
 #pragma once
 
+#include "Logging/Types.h"
 #include "Options/OptionsObject.h"
-#include "Utils/Types.h"
 
 namespace Tarvo {
 

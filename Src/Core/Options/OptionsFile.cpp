@@ -3,7 +3,7 @@
 #include <QDir>
 
 #include "Utils/Constants.h"
-#include "Utils/FileMutex.h"
+#include "Utils/Files/FileMutex.h"
 #include "Utils/Path.h"
 
 namespace Tarvo {

@@ -5,8 +5,8 @@
 #include <optional>
 
 #include "Options/Types.h"
+#include "Utils/Files/IniFile.h"
 #include "Utils/Guarded.h"
-#include "Utils/IniFile.h"
 
 namespace Tarvo {
 

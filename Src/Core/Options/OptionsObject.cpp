@@ -1,6 +1,6 @@
 #include "Options/OptionsObject.h"
 
-#include "Utils/ClassInfo.h"
+#include "Utils/Objects/ClassInfo.h"
 
 namespace Tarvo {
 

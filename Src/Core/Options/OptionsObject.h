@@ -4,9 +4,9 @@
 #include <atomic>
 
 #include "Options/Store.h"
-#include "Utils/Crypto.h"
+#include "Utils/Ciphers/Crypto.h"
 #include "Utils/Guarded.h"
-#include "Utils/Object.h"
+#include "Utils/Objects/Object.h"
 
 namespace Tarvo {
 

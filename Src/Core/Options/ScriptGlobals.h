@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Utils/Object.h"
+#include "Utils/Objects/Object.h"
 
 namespace Tarvo {
 

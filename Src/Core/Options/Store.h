@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "Options/Types.h"
-#include "Utils/IniFile.h"
+#include "Utils/Files/IniFile.h"
 
 namespace Tarvo {
 

@@ -14,7 +14,7 @@
 #include "Serialization/ProjectFormats.h"
 #include "Serialization/TRXML.h"
 #include "Utils/Constants.h"
-#include "Utils/FileMutex.h"
+#include "Utils/Files/FileMutex.h"
 #include "Utils/Path.h"
 #include "VariableLookup/ExpressionExpander.h"
 #include "Variables/GlobalNamespaceManager.h"

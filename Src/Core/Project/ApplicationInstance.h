@@ -5,7 +5,7 @@
 
 #include "Project/InstanceLog.h"
 #include "Project/Project.h"
-#include "Utils/XML.h"
+#include "Utils/XML/XML.h"
 
 namespace Tarvo {
 

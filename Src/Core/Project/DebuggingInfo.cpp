@@ -5,7 +5,7 @@
 #include "Project/SideFile.h"
 #include "Utils/Path.h"
 #include "Utils/TypeConversions.h"
-#include "Utils/XMLText.h"
+#include "Utils/XML/XMLText.h"
 
 namespace Tarvo {
 

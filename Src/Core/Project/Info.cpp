@@ -7,11 +7,11 @@
 
 #include "Project/SideFile.h"
 #include "Serialization/ObjectReader.h"
-#include "Utils/Crypto.h"
-#include "Utils/IniFileInPlace.h"
+#include "Utils/Ciphers/Crypto.h"
+#include "Utils/Files/IniFileInPlace.h"
 #include "Utils/Path.h"
 #include "Utils/TypeConversions.h"
-#include "Utils/XMLText.h"
+#include "Utils/XML/XMLText.h"
 #include "Variables/Namespace.h"
 #include "Variables/Utils.h"
 

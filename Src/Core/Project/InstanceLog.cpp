@@ -4,9 +4,9 @@
 #include <QFileInfo>
 
 #include "Logging/Utils.h"
-#include "Utils/Files.h"
+#include "Utils/Files/Files.h"
+#include "Utils/Files/IniFile.h"
 #include "Utils/Host.h"
-#include "Utils/IniFile.h"
 #include "Utils/Path.h"
 #include "Utils/System.h"
 #include "Utils/Text.h"

@@ -4,7 +4,7 @@
 #include <unordered_set>
 
 #include "Actions/Root.h"
-#include "Utils/ClassTable.h"
+#include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
 

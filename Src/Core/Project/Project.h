@@ -9,7 +9,7 @@
 #include "Project/Info.h"
 #include "Project/Target.h"
 #include "ProjectObjects/List.h"
-#include "Utils/Crypto.h"
+#include "Utils/Ciphers/Crypto.h"
 
 namespace Tarvo {
 

@@ -1,7 +1,7 @@
 #include "Project/SideFile.h"
 
 #include "Utils/Exceptions.h"
-#include "Utils/FileMutex.h"
+#include "Utils/Files/FileMutex.h"
 #include "Utils/Path.h"
 
 namespace Tarvo {

@@ -5,8 +5,8 @@
 
 #include "Actions/Facets.h"
 #include "Actions/Root.h"
-#include "Utils/ClassTable.h"
 #include "Utils/Host.h"
+#include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
 

@@ -9,8 +9,8 @@
 
 #include "Project/Dependencies.h"
 #include "Project/Interfaces.h"
+#include "Stepping/Types.h"
 #include "Utils/Guarded.h"
-#include "Utils/Types.h"
 #include "Variables/Namespace.h"
 #include "Variables/Variable.h"
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "Utils/ClassTable.h"
+#include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
 

@@ -4,8 +4,8 @@
 #include <numeric>
 
 #include "Actions/Interfaces.h"
-#include "Utils/ClassTable.h"
-#include "Utils/NaturalSort.h"
+#include "ProjectObjects/NaturalSort.h"
+#include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
 

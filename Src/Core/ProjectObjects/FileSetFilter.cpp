@@ -1,6 +1,6 @@
 #include "ProjectObjects/FileSetFilter.h"
 
-#include "Utils/ClassTable.h"
+#include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
 

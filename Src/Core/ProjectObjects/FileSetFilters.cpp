@@ -3,8 +3,8 @@
 #include <cmath>
 
 #include "Actions/Interfaces.h"
-#include "Utils/ClassTable.h"
-#include "Utils/Files.h"
+#include "Utils/Files/Files.h"
+#include "Utils/Objects/ClassTable.h"
 #include "Utils/Strings.h"
 
 namespace Tarvo {

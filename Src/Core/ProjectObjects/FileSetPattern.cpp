@@ -1,7 +1,7 @@
 #include "ProjectObjects/FileSetPattern.h"
 
 #include "Actions/Interfaces.h"
-#include "Utils/ClassTable.h"
+#include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
 

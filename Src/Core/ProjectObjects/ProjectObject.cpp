@@ -1,7 +1,7 @@
 #include "ProjectObjects/ProjectObject.h"
 
-#include "Utils/ClassTable.h"
-#include "Utils/Rtti.h"
+#include "Utils/Objects/ClassTable.h"
+#include "Utils/Objects/Rtti.h"
 
 namespace Tarvo {
 

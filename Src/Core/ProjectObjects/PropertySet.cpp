@@ -1,7 +1,7 @@
 #include "ProjectObjects/PropertySet.h"
 
-#include "Utils/ClassTable.h"
-#include "Utils/Rtti.h"
+#include "Utils/Objects/ClassTable.h"
+#include "Utils/Objects/Rtti.h"
 #include "Utils/Strings.h"
 
 namespace Tarvo {

@@ -2,7 +2,7 @@
 
 #include "ProjectObjects/ProjectObject.h"
 #include "ProjectObjects/StringsObject.h"
-#include "Utils/ClassInfo.h"
+#include "Utils/Objects/ClassInfo.h"
 
 namespace Tarvo {
 

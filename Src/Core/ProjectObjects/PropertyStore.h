@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "Utils/Guarded.h"
-#include "Utils/Variant.h"
+#include "Utils/Objects/Variant.h"
 
 namespace Tarvo {
 

@@ -4,7 +4,7 @@
 
 #include "ProjectObjects/FileSet.h"
 #include "ProjectObjects/PropertySet.h"
-#include "Utils/ClassTable.h"
+#include "Utils/Objects/ClassTable.h"
 #include "Utils/RegularExpression.h"
 
 namespace Tarvo {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Utils/Guarded.h"
-#include "Utils/Object.h"
+#include "Utils/Objects/Object.h"
 #include "Utils/StringList.h"
 
 namespace Tarvo {

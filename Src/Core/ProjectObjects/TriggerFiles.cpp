@@ -2,10 +2,10 @@
 
 #include <QFileInfo>
 
-#include "Utils/ClassTable.h"
+#include "Utils/Objects/ClassTable.h"
 #include "Utils/Path.h"
-#include "Utils/XML.h"
-#include "Utils/XMLText.h"
+#include "Utils/XML/XML.h"
+#include "Utils/XML/XMLText.h"
 
 namespace Tarvo {
 

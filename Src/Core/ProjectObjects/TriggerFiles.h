@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "Utils/Guarded.h"
-#include "Utils/Object.h"
+#include "Utils/Objects/Object.h"
 
 namespace Tarvo {
 

@@ -4,8 +4,8 @@
 #include <memory>
 #include <vector>
 
-#include "Utils/ClassInfo.h"
 #include "Utils/Guarded.h"
+#include "Utils/Objects/ClassInfo.h"
 
 namespace Tarvo {
 

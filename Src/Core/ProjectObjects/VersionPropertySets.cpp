@@ -1,7 +1,7 @@
 #include "ProjectObjects/VersionPropertySets.h"
 
-#include "Utils/ClassTable.h"
-#include "Utils/VersionInfo.h"
+#include "ProjectObjects/VersionInfo.h"
+#include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
 

@@ -2,7 +2,7 @@
 
 #include "ProjectObjects/ProjectObject.h"
 #include "ProjectObjects/TypeRegistry.h"
-#include "Utils/XML.h"
+#include "Utils/XML/XML.h"
 
 namespace Tarvo {
 

@@ -1,7 +1,7 @@
 #include "Scripting/Register.h"
 
 #include "Scripting/Provider.h"
-#include "Utils/IoC.h"
+#include "Utils/Objects/IoC.h"
 
 namespace Tarvo {
 

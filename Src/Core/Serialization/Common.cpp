@@ -4,8 +4,8 @@
 #include <mutex>
 
 #include "Serialization/Registry.h"
-#include "Utils/ClassTable.h"
 #include "Utils/Host.h"
+#include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
 

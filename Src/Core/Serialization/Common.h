@@ -12,7 +12,7 @@
 #include "Utils/Encodings.h"
 #include "Utils/Enums.h"
 #include "Utils/Exceptions.h"
-#include "Utils/Object.h"
+#include "Utils/Objects/Object.h"
 
 namespace Tarvo {
 

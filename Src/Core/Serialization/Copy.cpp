@@ -2,7 +2,7 @@
 
 #include "Serialization/ObjectReader.h"
 #include "Serialization/ObjectWriter.h"
-#include "Utils/ClassInfo.h"
+#include "Utils/Objects/ClassInfo.h"
 
 namespace Tarvo {
 

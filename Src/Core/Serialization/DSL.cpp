@@ -4,8 +4,8 @@
 
 #include "Serialization/DSLParser.h"
 #include "Serialization/ObjectWriter.h"
-#include "Utils/ClassInfo.h"
 #include "Utils/Exceptions.h"
+#include "Utils/Objects/ClassInfo.h"
 #include "Utils/Streams.h"
 #include "Utils/StringList.h"
 

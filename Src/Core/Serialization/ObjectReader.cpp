@@ -3,8 +3,8 @@
 #include <cstdio>
 
 #include "Serialization/ObjectWriter.h"
-#include "Utils/ClassInfo.h"
-#include "Utils/Crypto.h"
+#include "Utils/Ciphers/Crypto.h"
+#include "Utils/Objects/ClassInfo.h"
 
 namespace Tarvo {
 

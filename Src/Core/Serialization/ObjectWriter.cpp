@@ -1,9 +1,9 @@
 #include "Serialization/ObjectWriter.h"
 
 #include "Project/Interfaces.h"
-#include "Utils/ClassInfo.h"
-#include "Utils/Crypto.h"
-#include "Utils/Rtti.h"
+#include "Utils/Ciphers/Crypto.h"
+#include "Utils/Objects/ClassInfo.h"
+#include "Utils/Objects/Rtti.h"
 
 namespace Tarvo {
 

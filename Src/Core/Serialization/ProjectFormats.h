@@ -11,8 +11,8 @@
 #include <memory>
 
 #include "Project/Interfaces.h"
+#include "Serialization/Types.h"
 #include "Utils/Encodings.h"
-#include "Utils/Types.h"
 
 namespace Tarvo {
 

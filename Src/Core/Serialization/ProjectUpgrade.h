@@ -4,8 +4,8 @@
 
 #include <memory>
 
-#include "Utils/Types.h"
-#include "Utils/XML.h"
+#include "Serialization/Types.h"
+#include "Utils/XML/XML.h"
 
 namespace Tarvo {
 

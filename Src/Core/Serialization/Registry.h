@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "Serialization/Common.h"
-#include "Utils/ClassInfo.h"
+#include "Utils/Objects/ClassInfo.h"
 
 namespace Tarvo {
 

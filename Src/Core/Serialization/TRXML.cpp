@@ -4,7 +4,7 @@
 #include "Serialization/ObjectWriter.h"
 #include "Serialization/Registry.h"
 #include "Serialization/XML.h"
-#include "Utils/Crypto.h"
+#include "Utils/Ciphers/Crypto.h"
 #include "Utils/Strings.h"
 
 namespace Tarvo {

@@ -9,7 +9,7 @@
 
 #include <memory>
 
-#include "Utils/XML.h"
+#include "Utils/XML/XML.h"
 
 namespace Tarvo {
 

@@ -4,7 +4,7 @@
 #include "Serialization/ObjectWriter.h"
 #include "Serialization/Registry.h"
 #include "Utils/Strings.h"
-#include "Utils/XMLText.h"
+#include "Utils/XML/XMLText.h"
 
 namespace Tarvo {
 

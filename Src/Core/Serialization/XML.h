@@ -15,7 +15,7 @@
 
 #include <memory>
 
-#include "Utils/XML.h"
+#include "Utils/XML/XML.h"
 
 namespace Tarvo {
 

@@ -4,7 +4,7 @@
 #include <QByteArray>
 #include <QIODevice>
 
-#include "Utils/Types.h"
+#include "Serialization/Types.h"
 
 namespace Tarvo {
 

@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "Actions/Types.h"
-#include "Utils/Types.h"
+#include "Stepping/Types.h"
 
 namespace Tarvo {
 

@@ -3,7 +3,7 @@
 #include "Messaging/Messages.h"
 #include "Stepping/Stepper.h"
 #include "Stepping/TargetRunner.h"
-#include "Utils/ClassInfo.h"
+#include "Utils/Objects/ClassInfo.h"
 
 namespace Tarvo {
 

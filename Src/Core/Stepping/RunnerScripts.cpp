@@ -4,7 +4,7 @@
 #include "Project/Project.h"
 #include "Scripting/Interfaces.h"
 #include "Stepping/RunnerStep.h"
-#include "Utils/IoC.h"
+#include "Utils/Objects/IoC.h"
 
 namespace Tarvo {
 

@@ -5,7 +5,7 @@
 #include <memory>
 #include <vector>
 
-#include "Utils/Variant.h"
+#include "Utils/Objects/Variant.h"
 
 namespace Tarvo {
 

@@ -1,7 +1,7 @@
 #include "VariableLookup/Register.h"
 
 #include "Project/Interfaces.h"
-#include "Utils/IoC.h"
+#include "Utils/Objects/IoC.h"
 #include "VariableLookup/ExpressionExpander.h"
 #include "VariableLookup/Interfaces.h"
 #include "Variables/Namespace.h"

@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "Utils/StringList.h"
-#include "Utils/Types.h"
 #include "Variables/Types.h"
 
 namespace Tarvo {

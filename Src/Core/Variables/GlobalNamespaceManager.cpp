@@ -6,7 +6,7 @@
 
 #include "Platform/Environment.h"
 #include "Utils/Constants.h"
-#include "Utils/IoC.h"
+#include "Utils/Objects/IoC.h"
 #include "Utils/Path.h"
 #include "Utils/System.h"
 

@@ -4,8 +4,7 @@
 #include <functional>
 
 #include "Serialization/Common.h"
-#include "Utils/Types.h"
-#include "Utils/Variants.h"
+#include "Utils/Objects/Variants.h"
 #include "Variables/Types.h"
 
 namespace Tarvo {

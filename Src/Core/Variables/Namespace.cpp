@@ -5,8 +5,8 @@
 
 #include "Messaging/Messages.h"
 #include "Project/Interfaces.h"
-#include "Utils/ClassTable.h"
-#include "Utils/IoC.h"
+#include "Utils/Objects/ClassTable.h"
+#include "Utils/Objects/IoC.h"
 #include "VariableLookup/Interfaces.h"
 #include "Variables/ResetOrder.h"
 #include "Variables/Utils.h"

@@ -1,7 +1,7 @@
 #include "Variables/Register.h"
 
 #include "Serialization/Registry.h"
-#include "Utils/IoC.h"
+#include "Utils/Objects/IoC.h"
 #include "Variables/GlobalNamespaceManager.h"
 #include "Variables/TargetParamValues.h"
 #include "Variables/Variable.h"

@@ -8,4 +8,12 @@ namespace Tarvo {
 enum class TVariableScope { vtLocal, vtParameters, vtProject, vtSystem, vtEnvironment, vtInvalid };
 using TVariableScopes = TSet<TVariableScope>;
 
+enum class TVariableType { btVariant, btString, btInteger, btDouble, btDateTime, btBoolean, btPassword };
+using TVariableTypes = TSet<TVariableType>;
+
+class TVariableTypeHelper {
+ public:
+  static QString Name(TVariableType type);  // "String" for btString
+};
+
 }  // namespace Tarvo

@@ -6,8 +6,8 @@
 #include <QLocale>
 
 #include "Utils/FormatSettings.h"
+#include "Utils/Objects/Variants.h"
 #include "Utils/Text.h"
-#include "Utils/Variants.h"
 #include "Variables/Exceptions.h"
 
 namespace Tarvo {

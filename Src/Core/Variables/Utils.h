@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Utils/Types.h"
-#include "Utils/Variant.h"
+#include "Utils/Objects/Variant.h"
+#include "Variables/Types.h"
 
 namespace Tarvo {
 

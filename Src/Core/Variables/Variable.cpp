@@ -2,8 +2,8 @@
 
 #include "Platform/Environment.h"
 #include "Project/Interfaces.h"
-#include "Utils/ClassTable.h"
-#include "Utils/Crypto.h"
+#include "Utils/Ciphers/Crypto.h"
+#include "Utils/Objects/ClassTable.h"
 #include "Utils/Path.h"
 #include "Variables/AntiRecursion.h"
 #include "Variables/Exceptions.h"

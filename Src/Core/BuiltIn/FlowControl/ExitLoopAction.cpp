@@ -1,6 +1,6 @@
 #include "BuiltIn/FlowControl/ExitLoopAction.h"
 
-#include "Utils/ClassTable.h"
+#include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
 

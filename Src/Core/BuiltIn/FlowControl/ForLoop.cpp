@@ -4,7 +4,7 @@
 #include <cmath>
 #include <limits>
 
-#include "Utils/ClassTable.h"
+#include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
 

@@ -1,6 +1,6 @@
 #include "BuiltIn/FlowControl/GroupAction.h"
 
-#include "Utils/ClassTable.h"
+#include "Utils/Objects/ClassTable.h"
 #include "Variables/Namespace.h"
 
 namespace Tarvo {

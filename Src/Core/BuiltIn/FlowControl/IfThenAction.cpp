@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "BuiltIn/VariableReference.h"
-#include "Utils/ClassTable.h"
+#include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
 

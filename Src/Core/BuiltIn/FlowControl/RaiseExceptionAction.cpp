@@ -1,6 +1,6 @@
 #include "BuiltIn/FlowControl/RaiseExceptionAction.h"
 
-#include "Utils/ClassTable.h"
+#include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
 

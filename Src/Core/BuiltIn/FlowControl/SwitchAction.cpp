@@ -1,6 +1,6 @@
 #include "BuiltIn/FlowControl/SwitchAction.h"
 
-#include "Utils/ClassTable.h"
+#include "Utils/Objects/ClassTable.h"
 #include "Utils/RegularExpression.h"
 
 namespace Tarvo {

@@ -1,7 +1,7 @@
 #include "BuiltIn/FlowControl/TryBlock.h"
 
 #include "Actions/ValidationErrors.h"
-#include "Utils/ClassTable.h"
+#include "Utils/Objects/ClassTable.h"
 #include "Variables/Namespace.h"
 
 namespace Tarvo {

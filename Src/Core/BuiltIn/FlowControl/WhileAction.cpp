@@ -1,7 +1,7 @@
 #include "BuiltIn/FlowControl/WhileAction.h"
 
 #include "Actions/ActionScript.h"
-#include "Utils/ClassTable.h"
+#include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
 

@@ -2,7 +2,7 @@
 
 #include "Actions/ValidationErrors.h"
 #include "BuiltIn/VariableReference.h"
-#include "Utils/ClassTable.h"
+#include "Utils/Objects/ClassTable.h"
 #include "Variables/Namespace.h"
 
 namespace Tarvo {

@@ -2,7 +2,7 @@
 
 #include "Project/Project.h"
 #include "ProjectObjects/List.h"
-#include "Utils/ClassTable.h"
+#include "Utils/Objects/ClassTable.h"
 #include "Variables/Exceptions.h"
 #include "Variables/Namespace.h"
 

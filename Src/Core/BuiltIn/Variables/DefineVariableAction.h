@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Actions/Base.h"
-#include "Utils/Types.h"
+#include "Variables/Types.h"
 
 namespace Tarvo {
 

@@ -1,6 +1,6 @@
 #include "BuiltIn/Variables/IfVariableDefinedAction.h"
 
-#include "Utils/ClassTable.h"
+#include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
 

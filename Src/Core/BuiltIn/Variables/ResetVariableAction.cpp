@@ -1,7 +1,7 @@
 #include "BuiltIn/Variables/ResetVariableAction.h"
 
 #include "BuiltIn/VariableReference.h"
-#include "Utils/ClassTable.h"
+#include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
 

@@ -7,7 +7,7 @@
 #include <QIODevice>
 #include <QString>
 
-#include "Utils/StreamReader.h"
+#include "Utils/Files/StreamReader.h"
 #include "Yaml/Characters.h"
 
 namespace Tarvo::Yaml {

@@ -1,0 +1,126 @@
+#include "Utils/Files/IniFileInPlace.h"
+
+#include <QFile>
+
+#include "Utils/Files/FileMutex.h"
+#include "Utils/Path.h"
+#include "Utils/Text.h"
+
+namespace Tarvo {
+
+namespace {
+
+using TKind = TIniLine::TKind;
+
+constexpr qsizetype MaxValueLength = 2047;
+
+QString WithoutQuotes(const QString& value) {
+  const bool isQuoted =
+      value.size() > 1 && value.front() == value.back() && (value.front() == u'"' || value.front() == u'\'');
+  return isQuoted ? value.sliced(1).chopped(1) : value;
+}
+
+// The lines without those of the section for which the condition holds.
+void RemoveLines(TStringList& lines, const QString& section,
+                 const std::function<bool(const TIniLine& line)>& condition) {
+  TStringList kept;
+  bool isInside = false;
+  for (const QString& text : lines) {
+    const TIniLine line(text);
+    if (line.Kind == TKind::Section) isInside = SameAscii(line.Name, section);
+    if (!isInside || !condition(line)) kept.push_back(text);
+  }
+  lines = std::move(kept);
+}
+
+void SetValue(TStringList& lines, const QString& section, const QString& ident, const QString& value) {
+  qsizetype found = -1, end = -1;  // the last entry of that name, and where a new one belongs
+  QString name = ident;
+  bool isInside = false;
+  for (qsizetype i = 0; i < std::ssize(lines); ++i) {
+    const TIniLine line(lines[i]);
+    if (line.Kind == TKind::Section) isInside = SameAscii(line.Name, section);
+    if (!isInside || line.Kind == TKind::Nothing) continue;
+    end = i + 1;
+    if (line.Kind == TKind::Entry && SameAscii(line.Name, ident)) {
+      found = i;
+      name = line.Name;
+    }
+  }
+  if (found >= 0) {
+    lines[found] = name + u'=' + value;
+    return;
+  }
+  if (end < 0) {
+    if (lines.empty() || !lines.back().isEmpty()) lines.emplace_back();  // the last line gets its end
+    end = std::ssize(lines);
+    lines.insert(lines.end() - 1, u'[' + section + u']');
+  }
+  lines.insert(lines.begin() + end, name + u'=' + value);
+}
+
+}  // namespace
+
+QString TTarvoIniFile::ReadString(const QString& section, const QString& ident,
+                                  const QString& defaultValue) const {
+  const TMemIniFile file(FFileName);
+  return file.ValueExists(section, ident) ? WithoutQuotes(file.ReadString(section, ident, defaultValue))
+                                          : defaultValue;
+}
+
+TStringList TTarvoIniFile::ReadSection(const QString& section) const {
+  return TMemIniFile(FFileName).ReadSection(section);
+}
+
+TStringList TTarvoIniFile::ReadSectionValues(const QString& section) const {
+  TStringList values;
+  for (const QString& text : TMemIniFile(FFileName).ReadSectionValues(section)) {
+    const TIniLine line(text);
+    values.push_back(line.Name + u'=' + WithoutQuotes(line.Value.value_or(QString())));
+  }
+  return values;
+}
+
+void TTarvoIniFile::WriteString(const QString& section, const QString& ident, const QString& value) {
+  CheckName(section);
+  CheckName(ident);
+  Change([&](TStringList& lines) { SetValue(lines, section, ident, value); });
+}
+
+void TTarvoIniFile::EraseSection(const QString& section) {
+  Change([&](TStringList& lines) { RemoveLines(lines, section, [](const TIniLine&) { return true; }); });
+}
+
+void TTarvoIniFile::DeleteKey(const QString& section, const QString& ident) {
+  try {
+    Change([&](TStringList& lines) {
+      RemoveLines(lines, section, [&](const TIniLine& line) {
+        return line.Kind == TKind::Entry && SameAscii(line.Name, ident);
+      });
+    });
+  } catch (const EIniFileException&) {  // the entry stays, as everybody can see
+  }
+}
+
+TStringList TTarvoIniFile::GetSectionNames() const { return TMemIniFile(FFileName).ReadSections(); }
+
+void TTarvoIniFile::Change(const std::function<void(TStringList& lines)>& change) {
+  try {
+    TFileMutex mutex;
+    mutex.Acquire(FFileName);
+    TTarvoStringList lines;
+    if (QFile::exists(ToHostPath(FFileName))) lines.LoadFromFile(FFileName);
+    const TStringList before = lines;
+    change(lines);
+    if (lines != before) lines.SaveToFile(FFileName);
+  } catch (const EException& error) {
+    throw EIniFileException(Format(u"Unable to write to %s. %s", FFileName, error.GetMessage()));
+  }
+}
+
+QString TIniFile::ReadString(const QString& section, const QString& ident,
+                             const QString& defaultValue) const {
+  return TTarvoIniFile::ReadString(section, ident, defaultValue).left(MaxValueLength);
+}
+
+}  // namespace Tarvo

@@ -1,0 +1,43 @@
+// INI files that are read and changed in the file itself.
+#pragma once
+
+#include <functional>
+
+#include "Utils/Files/IniFile.h"
+
+namespace Tarvo {
+
+// Reads the file for every question and writes it with every change, which leaves all other lines as they
+// are. Quotes around a whole value are no part of it.
+class TTarvoIniFile : public TCustomIniFile {
+ public:
+  using TCustomIniFile::TCustomIniFile;
+
+  QString ReadString(const QString& section, const QString& ident,
+                     const QString& defaultValue) const override;
+  TStringList ReadSection(const QString& section) const override;
+  TStringList ReadSectionValues(const QString& section) const override;
+
+  // The first two raise EIniFileException when the file cannot be written.
+  void WriteString(const QString& section, const QString& ident, const QString& value) override;
+  void EraseSection(const QString& section) override;
+  void DeleteKey(const QString& section, const QString& ident) override;
+  void UpdateFile() override {}  // nothing waits to be written
+
+ protected:
+  TStringList GetSectionNames() const override;
+
+ private:
+  void Change(const std::function<void(TStringList& lines)>& change);
+};
+
+// The same with values of at most 2047 characters; what is longer is cut off.
+class TIniFile : public TTarvoIniFile {
+ public:
+  using TTarvoIniFile::TTarvoIniFile;
+
+  QString ReadString(const QString& section, const QString& ident,
+                     const QString& defaultValue) const override;
+};
+
+}  // namespace Tarvo

@@ -1,0 +1,139 @@
+#include "Utils/Files/StreamReader.h"
+
+#include <algorithm>
+
+#include "Utils/Exceptions.h"
+#include "Utils/Path.h"
+#include "Utils/Streams.h"
+#include "Utils/Text.h"
+
+namespace Tarvo {
+
+namespace {
+
+constexpr qsizetype MinBufferSize = 128;
+
+std::shared_ptr<QIODevice> OpenFile(const QString& path) {
+  auto file = std::make_shared<QFile>(ToHostPath(path));
+  OpenForReading(*file);
+  return file;
+}
+
+qsizetype CutUtf8(QByteArrayView bytes) {
+  for (qsizetype length = 1; length <= std::min<qsizetype>(bytes.size(), 3); ++length) {
+    const quint8 byte = quint8(bytes[bytes.size() - length]);
+    if (byte >= 0x80 && byte < 0xC0) continue;  // not the first of its character
+    const qsizetype needed = byte >= 0xF0 ? 4 : byte >= 0xE0 ? 3 : byte >= 0xC0 ? 2 : 1;
+    return needed > length ? length : 0;
+  }
+  return 0;
+}
+
+qsizetype CutUtf16(QByteArrayView bytes, bool bigEndian) {
+  const qsizetype odd = bytes.size() % 2, whole = bytes.size() - odd;
+  const bool surrogate = whole > 0 && (bytes[whole - (bigEndian ? 2 : 1)] & 0xFC) == 0xD8;
+  return odd + (surrogate ? 2 : 0);
+}
+
+// How many bytes at the end belong to a character that is not whole.
+qsizetype CutBytes(QByteArrayView bytes, TTextEncoding encoding) {
+  switch (encoding) {
+    case TTextEncoding::Ansi:
+      return 0;
+    case TTextEncoding::Utf8:
+      return CutUtf8(bytes);
+    default:
+      return CutUtf16(bytes, encoding == TTextEncoding::Utf16BE);
+  }
+}
+
+bool EndsLine(QChar c) { return c == u'\r' || c == u'\n'; }
+
+}  // namespace
+
+TStreamReader::TStreamReader(std::shared_ptr<QIODevice> stream, TTextEncoding encoding, bool detectBOM,
+                             qsizetype bufferSize)
+    : FStream(std::move(stream)),
+      FBufferSize(std::max(bufferSize, MinBufferSize)),
+      FEncoding(encoding),
+      FDetectBOM(detectBOM) {}
+
+TStreamReader::TStreamReader(QIODevice& stream, TTextEncoding encoding, bool detectBOM, qsizetype bufferSize)
+    : TStreamReader(std::shared_ptr<QIODevice>(std::shared_ptr<void>(), &stream), encoding, detectBOM,
+                    bufferSize) {}
+
+TStreamReader::TStreamReader(const QString& path, TTextEncoding encoding, bool detectBOM,
+                             qsizetype bufferSize)
+    : TStreamReader(OpenFile(path), encoding, detectBOM, bufferSize) {}
+
+bool TStreamReader::EndOfStream() {
+  while (Buffered().isEmpty() && !FNoDataInStream) FillBuffer();
+  return Buffered().isEmpty();
+}
+
+int TStreamReader::Peek() { return EndOfStream() ? -1 : Buffered().front().unicode(); }
+int TStreamReader::Read() { return EndOfStream() ? -1 : Take(1).front().unicode(); }
+
+QString TStreamReader::Read(qsizetype count) {
+  while (Buffered().size() < count && !FNoDataInStream) FillBuffer();
+  return Take(count);
+}
+
+QString TStreamReader::ReadLine() {
+  qsizetype length = 0;
+  for (;;) {
+    const QStringView text = Buffered();
+    while (length < text.size() && !EndsLine(text[length])) ++length;
+    if (FNoDataInStream || length + 1 < text.size()) break;  // with what may follow a CR
+    FillBuffer();
+  }
+  const QString line = Take(length);
+  Take(Buffered().startsWith(u"\r\n") ? 2 : 1);
+  return line;
+}
+
+QString TStreamReader::ReadToEnd() {
+  while (!FNoDataInStream) FillBuffer();
+  return Take(Buffered().size());
+}
+
+void TStreamReader::Rewind() {
+  if (!FStream->seek(0)) throw EException(u"Stream seek error. "_s + FStream->errorString());
+  DiscardBufferedData();
+  FAtBeginning = true;
+}
+
+void TStreamReader::DiscardBufferedData() {
+  FBuffer.clear();
+  FStart = 0;
+  FCutCharacter.clear();
+  FNoDataInStream = false;
+}
+
+void TStreamReader::FillBuffer() {
+  const QByteArray piece = ReadPiece(*FStream, FBufferSize);
+  FNoDataInStream = piece.isEmpty();
+  QByteArray bytes = FCutCharacter + piece;
+  if (FAtBeginning) SkipByteOrderMark(bytes);
+  const qsizetype cut = FNoDataInStream ? 0 : CutBytes(bytes, FEncoding);
+  FCutCharacter = bytes.last(cut);
+  bytes.chop(cut);
+  FBuffer.remove(0, FStart);
+  FStart = 0;
+  FBuffer += DecodeText(bytes, FEncoding);
+}
+
+void TStreamReader::SkipByteOrderMark(QByteArray& bytes) {
+  FAtBeginning = false;
+  if (FDetectBOM) FEncoding = FindByteOrderMark(bytes).value_or(FEncoding);
+  const QByteArray mark = GetByteOrderMark(FEncoding);
+  if (bytes.startsWith(mark)) bytes.remove(0, mark.size());
+}
+
+QString TStreamReader::Take(qsizetype count) {
+  const QString text = Buffered().left(count).toString();
+  FStart += text.size();
+  return text;
+}
+
+}  // namespace Tarvo

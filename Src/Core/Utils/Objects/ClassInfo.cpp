@@ -1,0 +1,118 @@
+#include "Utils/Objects/ClassInfo.h"
+
+#include <algorithm>
+
+#include "Utils/Exceptions.h"
+
+namespace Tarvo {
+
+bool TPropertyInfo::IsStored(const TObject& object) const {
+  return !FNeverStored && (!FStoredRule || (object.*FStoredRule)());
+}
+
+TVariant TMethodInfo::Call(TObject& object, std::span<TVariant> arguments) const {
+  if (arguments.size() > FParameters.size() || arguments.size() + FOptional < FParameters.size())
+    throw EException(
+        Format(u"%s expects %d parameters but got %d", FScriptName, FParameters.size(), arguments.size()));
+  return DoCall(object, arguments);
+}
+
+TMethodSetup& TMethodSetup::Parameters(std::initializer_list<const char*> names) {
+  Assert(names.size() == FMethod.FParameters.size(), "Every parameter of a method has a name");
+  auto parameter = FMethod.FParameters.begin();
+  for (const char* name : names) (parameter++)->Name = QString::fromLatin1(name);
+  return *this;
+}
+
+TMethodSetup& TMethodSetup::Optional(int count) {
+  FMethod.FOptional = count;
+  return *this;
+}
+
+TMethodSetup& TMethodSetup::Alias(const char* name) {
+  FMethod.FScriptName = QString::fromLatin1(name);
+  return *this;
+}
+
+TClassInfo::TClassInfo(const QString& name, const TClassInfo* base, Detail::TFactory factory)
+    : FName(name), FBase(base), FFactory(factory) {
+  if (!base) return;
+  FProperties = base->FProperties;
+  FMethods = base->FMethods;
+}
+
+bool TClassInfo::DescendsFrom(const TClassInfo& other) const {
+  for (const TClassInfo* info = this; info; info = info->FBase)
+    if (info == &other) return true;
+  return false;
+}
+
+std::shared_ptr<TObject> TClassInfo::Create() const {
+  Assert(CanCreate(), "An abstract class has no objects");
+  return FFactory();
+}
+
+const TPropertyInfo* TClassInfo::FindProperty(QStringView name) const {
+  const auto* found = FindName(FPropertyIndex, name);
+  return found ? *found : nullptr;
+}
+
+void TClassInfo::AddProperty(std::unique_ptr<TPropertyInfo> property) {
+  const auto same = [&](const TPropertyInfo* other) {
+    return SameAscii(other->GetName(), property->GetName());
+  };
+  const auto inherited = std::ranges::find_if(FProperties, same);
+  if (inherited != FProperties.end())
+    *inherited = property.get();
+  else
+    FProperties.push_back(property.get());
+  FOwnProperties.push_back(std::move(property));
+}
+
+void TClassInfo::AddMethod(std::unique_ptr<TMethodInfo> method) {
+  const auto same = [&](const TMethodInfo* other) { return SameAscii(other->GetName(), method->GetName()); };
+  const auto inherited = std::ranges::find_if(FMethods, same);
+  if (inherited != FMethods.end())
+    *inherited = method.get();
+  else
+    FMethods.push_back(method.get());
+  FOwnMethods.push_back(std::move(method));
+}
+
+void TClassInfo::Finish() {
+  FStoredName = LowerLetters(FStoredName);
+  for (QString& alias : FStoredAliases) alias = LowerLetters(alias);
+  FSortedProperties = FProperties;
+  std::ranges::stable_sort(FSortedProperties, [](const TPropertyInfo* left, const TPropertyInfo* right) {
+    return CompareLetters(left->GetName(), right->GetName()) < 0;
+  });
+  for (const TPropertyInfo* property : FProperties) {
+    FPropertyIndex.emplace(property->GetName(), property);
+    if (!property->GetScriptName().isEmpty())
+      FScriptMembers.emplace(property->GetScriptName(), TMember{property, nullptr});
+  }
+  for (const TMethodInfo* method : FMethods)
+    FScriptMembers.emplace(method->GetScriptName(), TMember{nullptr, method});
+}
+
+namespace Detail {
+
+const TClassInfo& BuildClass(const QString& name, const TClassInfo* base, TFactory factory,
+                             void (*describe)(TClassInfo&)) {
+  auto info = std::make_unique<TClassInfo>(name, base, factory);
+  describe(*info);
+  info->Finish();
+  return *info.release();  // tables live as long as the process
+}
+
+QString NameInSignature(std::string_view signature) {
+  const size_t begin = signature.find("T = ") + 4;
+  std::string_view name = signature.substr(begin, signature.find_first_of(";]", begin) - begin);
+  const size_t colon = name.rfind("::");
+  if (colon != std::string_view::npos) name.remove_prefix(colon + 2);
+  return QString::fromLatin1(name.data(), qsizetype(name.size()));
+}
+
+}  // namespace Detail
+
+}  // namespace Tarvo

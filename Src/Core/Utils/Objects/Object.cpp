@@ -1,0 +1,48 @@
+#include "Utils/Objects/Object.h"
+
+#include "Utils/Exceptions.h"
+#include "Utils/Objects/ClassInfo.h"
+
+namespace Tarvo {
+
+namespace {
+
+const TClassInfo::TMember& GetMember(const TObject& object, QStringView name) {
+  const TClassInfo::TMember* member = object.GetClass().FindScriptMember(name);
+  if (!member) throw EException(Format(u"%s has no member %s", object.GetClass().GetName(), name));
+  return *member;
+}
+
+}  // namespace
+
+const TClassInfo& TObject::GetClass() const {
+  Assert(FClass != nullptr, "An object of a described class is made by New");
+  return *FClass;
+}
+
+TMemberKind TObject::FindMember(QStringView name) const {
+  const TClassInfo::TMember* member = GetClass().FindScriptMember(name);
+  return !member ? TMemberKind::None : member->Method ? TMemberKind::Method : TMemberKind::Property;
+}
+
+TVariant TObject::Invoke(QStringView name, std::span<TVariant> arguments) {
+  const TClassInfo::TMember& member = GetMember(*this, name);
+  if (member.Method) return member.Method->Call(*this, arguments);
+  if (!arguments.empty()) throw EException(Format(u"The property %s takes no index", name));
+  return member.Property->GetValue(*this);
+}
+
+void TObject::Put(QStringView name, std::span<TVariant> arguments) {
+  const TClassInfo::TMember& member = GetMember(*this, name);
+  if (!member.Property || arguments.size() != 1) throw EException(Format(u"%s cannot be set", name));
+  member.Property->SetValue(*this, arguments[0]);
+}
+
+std::vector<QString> TObject::GetMemberNames() const {
+  std::vector<QString> names;
+  for (const auto& [name, member] : GetClass().GetScriptMembers()) names.push_back(name);
+  std::ranges::sort(names);
+  return names;
+}
+
+}  // namespace Tarvo

@@ -1,0 +1,141 @@
+#include "Utils/Objects/Variant.h"
+
+#include <cmath>
+#include <limits>
+
+#include "Utils/Enums.h"
+#include "Utils/Exceptions.h"
+#include "Utils/Text.h"
+
+namespace Tarvo {
+
+TVariant::TVariant(TVariantArray value) : FValue(std::make_shared<const TVariantArray>(std::move(value))) {}
+
+TVariant TVariant::Null() {
+  TVariant value;
+  value.FValue = TNull();
+  return value;
+}
+
+void TVariant::FailConversion(TKind target) const {
+  throw EConvertError(Format(u"Could not convert variant of type (%s) into type (%s)", EnumName(GetKind()),
+                             EnumName(target)));
+}
+
+bool TVariant::ToBoolean() const {
+  if (const bool* value = std::get_if<bool>(&FValue)) return *value;
+  if (const QString* text = std::get_if<QString>(&FValue)) {
+    if (SameAscii(*text, u"True")) return true;
+    if (SameAscii(*text, u"False")) return false;
+    double number = 0;
+    if (TryLocaleTextToNumber(*text, number)) return number != 0;
+    FailConversion(TKind::Boolean);
+  }
+  return ToDouble() != 0;
+}
+
+qint64 TVariant::ToInt64() const {
+  switch (GetKind()) {
+    case TKind::Empty:
+      return 0;
+    case TKind::Boolean:
+      return std::get<bool>(FValue) ? -1 : 0;
+    case TKind::Integer:
+      return std::get<qint32>(FValue);
+    case TKind::Int64:
+      return std::get<qint64>(FValue);
+    case TKind::Text: {
+      qint64 number = 0;
+      if (TryTextToInteger(std::get<QString>(FValue), number)) return number;
+      break;
+    }
+    default:
+      break;
+  }
+  const double rounded = std::nearbyint(ToDouble());
+  if (!(std::fabs(rounded) < 9223372036854775808.0)) FailConversion(TKind::Int64);
+  return qint64(rounded);
+}
+
+qint32 TVariant::ToInteger() const {
+  const qint64 value = ToInt64();
+  if (value < std::numeric_limits<qint32>::min() || value > std::numeric_limits<qint32>::max())
+    FailConversion(TKind::Integer);
+  return qint32(value);
+}
+
+double TVariant::ToDouble() const {
+  switch (GetKind()) {
+    case TKind::Empty:
+      return 0;
+    case TKind::Boolean:
+      return std::get<bool>(FValue) ? -1 : 0;
+    case TKind::Integer:
+      return std::get<qint32>(FValue);
+    case TKind::Int64:
+      return double(std::get<qint64>(FValue));
+    case TKind::Double:
+      return std::get<double>(FValue);
+    case TKind::DateTime:
+      return std::get<TDateTime>(FValue).Days;
+    case TKind::Text: {
+      double number = 0;
+      if (TryLocaleTextToNumber(std::get<QString>(FValue), number)) return number;
+      break;
+    }
+    default:
+      break;
+  }
+  FailConversion(TKind::Double);
+}
+
+TDateTime TVariant::ToDateTime() const {
+  if (const TDateTime* value = std::get_if<TDateTime>(&FValue)) return *value;
+  if (const QString* text = std::get_if<QString>(&FValue)) {
+    TDateTime value;
+    if (TryTextToDateTime(*text, value)) return value;
+  }
+  return {ToDouble()};
+}
+
+QString TVariant::ToText() const {
+  switch (GetKind()) {
+    case TKind::Empty:
+      return {};
+    case TKind::Boolean:
+      return std::get<bool>(FValue) ? u"True"_s : u"False"_s;
+    case TKind::Integer:
+      return QString::number(std::get<qint32>(FValue));
+    case TKind::Int64:
+      return QString::number(std::get<qint64>(FValue));
+    case TKind::Double:
+      return NumberToLocaleText(std::get<double>(FValue));
+    case TKind::DateTime:
+      return DateTimeToText(std::get<TDateTime>(FValue));
+    case TKind::Text:
+      return std::get<QString>(FValue);
+    default:
+      FailConversion(TKind::Text);
+  }
+}
+
+const TVariantArray& TVariant::ToArray() const {
+  const auto* value = std::get_if<std::shared_ptr<const TVariantArray>>(&FValue);
+  if (!value) FailConversion(TKind::Array);
+  return **value;
+}
+
+const std::shared_ptr<IDispatch>& TVariant::ToObject() const {
+  static const std::shared_ptr<IDispatch> none;
+  if (IsEmptyOrNull()) return none;
+  const auto* value = std::get_if<std::shared_ptr<IDispatch>>(&FValue);
+  if (!value) FailConversion(TKind::Object);
+  return *value;
+}
+
+bool TVariant::operator==(const TVariant& other) const {
+  if (GetKind() == TKind::Array && other.GetKind() == TKind::Array) return ToArray() == other.ToArray();
+  return FValue == other.FValue;
+}
+
+}  // namespace Tarvo
