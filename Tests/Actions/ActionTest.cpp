@@ -114,9 +114,7 @@ class TTestEngine : public IKQActionScriptEngine {
 };
 
 TEST(BreakPoint, DecidesByConditionAndPassCount) {
-  const auto provider = TCoreIoC::Resolve<IKQScriptEngineProvider>();
-  static_cast<TKQScriptEngineProvider&>(*provider).RegisterEngine(
-      u"Test"_s, [](TKQAction&) { return std::make_shared<TTestEngine>(); });
+  ScriptEngines().RegisterEngine(u"Test"_s, [](TKQAction&) { return std::make_shared<TTestEngine>(); });
   const struct {
     QString Condition;
     quint32 PassCount;

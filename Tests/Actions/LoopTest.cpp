@@ -112,7 +112,7 @@ TEST_F(Loops, RepeatOnlyWhatFailed) {
     return true;
   };
   Loop->OnAdvance = [&] {
-    if (failures++ < 1) throw EIteratorException(u"busy"_s);
+    if (failures++ < 1) throw EFailAction(u"busy"_s);
   };
   EXPECT_TRUE(List.RunAll());
   EXPECT_EQ(events, 2);

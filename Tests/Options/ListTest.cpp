@@ -213,8 +213,8 @@ TEST(OptionStringExpand, SeesTheEnvironmentAndPredefinedVariables) {
   EXPECT_EQ(expand.ExpandString({}, true), QString());
   EXPECT_NE(MessageOf([&] { expand.ExpandString(u"%NOSUCHVARIABLE%"_s, true); }), QString());
 
-  TCoreGlobalVariableNamespaceManager::Service()->GetSystemVariableNamespace()->AddSystemVariable(
-      u"PWD1"_s, u"secret"_s, {}, {}, TVariableType::btPassword);
+  GlobalVariableNamespaces().GetSystemVariableNamespace()->AddSystemVariable(u"PWD1"_s, u"secret"_s, {}, {},
+                                                                             TVariableType::btPassword);
   const TStringList pairs = expand.GetVariablesNameDefaultValuePairs();
   EXPECT_EQ(pairs.GetValue(u"PWD1"), u"*****"_s);
   EXPECT_EQ(pairs.GetValue(u"ORVERSION"), u"7.0.0.2101"_s);

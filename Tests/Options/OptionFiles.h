@@ -15,13 +15,10 @@
 
 namespace Tarvo {
 
-// Each test starts with the built-in groups registered, no files and nothing loaded.
+// Each test starts with no files and nothing loaded.
 class TOptionsTest : public testing::Test {
  protected:
   void SetUp() override {
-    RegisterGeneralOptions();
-    RegisterLogOptions();
-    RegisterOptionsCrypto();
     Restart();
     QFile::remove(GetProductUserIniFileName());
     QFile::remove(GetProductIniFileName());

@@ -24,7 +24,7 @@ class TVariableLike : public IVariableLike {
     c.Property("EncryptedValue", &TVariableLike::FValue)
         .Stored(&TVariableLike::IsSecret)
         .Encrypted()
-        .Hidden();
+        .NotScripted();
     c.Property("VariableType", &TVariableLike::FType).RenamedFrom("BasicType");
     c.Property("AsText", &TVariableLike::GetAsText).Alias("Value");
   }
@@ -54,7 +54,10 @@ class TActionLike : public TVariableLike, public ILoopLike {
   static void Describe(TClass<TActionLike, TVariableLike>& c) {
     c.StoredAs("action.like");
     c.Property("name", &TActionLike::GetName, &TActionLike::SetName);
-    c.Property("PauseInterval", &TActionLike::FPause, &TActionLike::SetPause).Default(0);
+    c.Property("PauseInterval", &TActionLike::FPause, &TActionLike::SetPause)
+        .Default(0)
+        .Caption("Pause")
+        .Help("In milliseconds");
     c.Property("Enabled", &TActionLike::FEnabled).Default(true);
     c.Property("Turns", &TActionLike::GetTurns);
     c.Property("Factor", &TActionLike::FFactor);
@@ -64,6 +67,11 @@ class TActionLike : public TVariableLike, public ILoopLike {
     c.Method("Add", &TActionLike::Add).Parameters({"Left", "Right"}).Optional(1);
     c.Method("Split", &TActionLike::Split);
     c.Method("GetOther", &TActionLike::GetOther);
+
+    c.Section("Behaviour", {"Enabled", "PauseInterval"});
+    c.HelpPage("Like.html", 7)
+        .NotShown({"Turns"})
+        .Event("OnEnd", {{"Seconds"}, ByReference("Fail", "Boolean")});
   }
 
   const QString& GetName() const { return FName; }
@@ -91,6 +99,21 @@ class TActionLike : public TVariableLike, public ILoopLike {
 
 class TUndescribed : public TActionLike {};
 
+// Declares an inherited property again.
+class TSpecialAction : public TActionLike {
+ public:
+  static void Describe(TClass<TSpecialAction, TActionLike>& c) {
+    c.Property("PauseInterval", &TSpecialAction::FSeconds).Secret(&TSpecialAction::IsSecret);
+    c.Property("Color", &TSpecialAction::FSeconds).NotShown();
+    c.Section("Special");
+    c.Property("Kind", &TSpecialAction::FSeconds);
+    c.Event("OnBegin");
+  }
+
+ private:
+  int FSeconds = 0;
+};
+
 const TPropertyInfo* Find(const TObject& object, QStringView name) {
   return object.GetClass().FindProperty(name);
 }
@@ -113,6 +136,26 @@ TEST(ClassTable, DescribesClassesInLines) {
 
   const std::shared_ptr<TObject> made = ClassOf<TUndescribed>().Create();
   EXPECT_EQ(static_cast<TActionLike&>(*made).MadeAs, u"TUndescribed"_s);
+}
+
+TEST(ClassTable, TellsEditorsWhatToShow) {
+  const TClassInfo& special = ClassOf<TSpecialAction>();
+  QStringList shown;
+  for (const TPropertySection& section : special.GetSections()) {
+    shown.append(u'[' + section.Heading + u']');
+    for (const TPropertyInfo* property : section.Properties) shown.append(property->GetCaption());
+  }
+  EXPECT_EQ(shown.join(u' '), u"[Behaviour] Enabled Pause [Special] Kind"_s);
+  const TPropertyInfo* const pause = special.FindProperty(u"PauseInterval");
+  EXPECT_EQ(pause->GetHelp(), u"In milliseconds"_s);
+  EXPECT_FALSE(pause->IsSecret(*New<TSpecialAction>()));
+
+  QStringList hidden;
+  for (const TPropertyInfo* property : special.GetHiddenProperties()) hidden.append(property->GetName());
+  EXPECT_EQ(hidden.join(u' '), u"Turns Color"_s);
+  EXPECT_EQ(special.GetHelpTopic(), 7);
+  ASSERT_EQ(special.GetEvents().size(), 2u);
+  EXPECT_TRUE(special.FindEvent(u"onend")->Parameters[1].IsByReference);
 }
 
 TEST(ClassTable, ReadsAndWritesPropertiesAsText) {

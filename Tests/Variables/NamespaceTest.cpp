@@ -221,8 +221,8 @@ TEST_F(Chain, ProxiesReachTheVariablesOfAnotherChain) {
 }
 
 TEST(GlobalNamespaces, HoldTheEnvironmentAndPredefinedVariables) {
-  const auto manager = TCoreGlobalVariableNamespaceManager::Service();
-  const auto& system = *manager->GetSystemVariableNamespace();
+  auto& manager = GlobalVariableNamespaces();
+  const auto& system = *manager.GetSystemVariableNamespace();
   EXPECT_EQ(system.GetCount(), 29);
   EXPECT_EQ(system.GetVariableValue(u"SysDir"_s), TVariant(u"/usr/bin"_s));
   EXPECT_EQ(system.GetVariableValue(u"IS64BITOS"_s), TVariant(true));
@@ -234,12 +234,12 @@ TEST(GlobalNamespaces, HoldTheEnvironmentAndPredefinedVariables) {
   EXPECT_FALSE(IsReservedWord(u"System"_s));
 
   const auto environment = Namespace(u"Environment"_s, vtEnvironment);
-  manager->ReloadEnvironmentVariables(*environment);
+  manager.ReloadEnvironmentVariables(*environment);
   const QString start = environment->GetVariableValue(u"TARVO_LOCKS"_s).ToText();
   EXPECT_FALSE(start.isEmpty());
   environment->SetVariableValue(u"tarvo_locks"_s, u"$(changed"_s);
   EXPECT_EQ(Platform::Environment().Get(u"TARVO_LOCKS"_s), u"$(changed"_s);
-  manager->ReloadEnvironmentVariables(*environment);
+  manager.ReloadEnvironmentVariables(*environment);
   EXPECT_EQ(environment->GetVariableValue(u"TARVO_LOCKS"_s), TVariant(start));
 }
 

@@ -8,7 +8,6 @@
 #include "Actions/BreakPoint.h"
 #include "Actions/OutputMonitor.h"
 #include "Actions/Service.h"
-#include "Actions/StatusMessage.h"
 #include "Utils/Host.h"
 #include "Utils/Objects/ClassTable.h"
 
@@ -16,38 +15,96 @@ namespace Tarvo {
 
 void TKQAction::Describe(TClass<TKQAction, TSerializableObject>& c) {
   c.Property("ID", &TKQAction::GetObjectID, &TKQAction::SetObjectID);
-  c.Property("ActionTypeID", &TKQAction::FActionTypeID, &TKQAction::SetActionTypeID);
+  c.Property("ActionTypeID", &TKQAction::FActionTypeID, &TKQAction::SetActionTypeID).NotShown();
   c.Property("Description", &TKQAction::GetDescription, &TKQAction::SetDescription)
-      .Stored(&TKQAction::IsDescriptionStored);
-  c.Property("IgnoreFailure", &TKQAction::GetIgnoreFailure, &TKQAction::SetIgnoreFailure).Default(false);
+      .Stored(&TKQAction::IsDescriptionStored)
+      .Help(
+          "Describes the purpose of the action.\r\n\r\nClear this property to revert to an automatic "
+          "description.");
+  c.Property("IgnoreFailure", &TKQAction::GetIgnoreFailure, &TKQAction::SetIgnoreFailure)
+      .Default(false)
+      .Caption("Ignore Failure")
+      .Help(
+          "If set, failure of the action will be ignored (the action will always be treated as if it "
+          "succeeded.)");
   c.Property("Condition", &TKQAction::GetCondition);
-  c.Property("Enabled", &TKQAction::FEnabled).Default(true);
+  c.Property("Enabled", &TKQAction::FEnabled).Default(true).Help("Enables/Disables the Action");
   c.Property("Locked", &TKQAction::FLocked).Default(false);
-  c.Property("NodeCollapsed", &TKQAction::FNodeCollapsed).NotStored();
+  c.Property("NodeCollapsed", &TKQAction::FNodeCollapsed).NotStored().NotShown();
   c.Property("ActionLogTitle", &TKQAction::GetActionLogTitle, &TKQAction::SetActionLogTitle)
-      .Stored(&TKQAction::IsActionLogTitleStored);
-  c.Property("PauseInterval", &TKQAction::FPauseInterval, &TKQAction::SetPauseInterval).Default(0);
-  c.Property("ChildActionCount", &TKQAction::GetChildActionCount);
+      .Stored(&TKQAction::IsActionLogTitleStored)
+      .Caption("Action Log Title")
+      .Help(
+          "Sets a different title for the action for logging purposes. This title is only ever used in the "
+          "Log.\r\n\r\nClear this property to revert to the Description.");
+  c.Property("PauseInterval", &TKQAction::FPauseInterval, &TKQAction::SetPauseInterval)
+      .Default(0)
+      .Caption("Pause Interval")
+      .Help("Interval (ms) to pause after completing action");
+  c.Property("ChildActionCount", &TKQAction::GetChildActionCount).NotShown();
   c.Property("HasChildActions", &TKQAction::GetHasChildActions);
-  c.Property("ActionName", &TKQAction::GetActionName);
-  c.Property("ActionComment", &TKQAction::FActionComment);
-  c.Property("SuppressStatusMessages", &TKQAction::FSuppressStatusMessages).Default(false);
-  c.Property("LogToVariable", &TKQAction::FLogToVariable).OfType("TVariableName");
-  c.Property("MaxRetryAttempts", &TKQAction::FMaxRetryAttempts).Default(0);
-  c.Property("RetryPauseInterval", &TKQAction::FRetryPauseInterval).Default(1000);
-  c.Property("ExpandActionLogTitle", &TKQAction::FExpandActionLogTitle).Default(true);
-  c.Property("ActionTextColor", &TKQAction::FActionTextColor).Default(0).Forced();
+  c.Property("ActionName", &TKQAction::GetActionName)
+      .Caption("Action Name")
+      .Help("The action name, as shown in the Action Types list.");
+  c.Property("ActionComment", &TKQAction::FActionComment)
+      .Caption("Comment")
+      .Help(
+          "Allows you to add documentation to the action instance\r\n\r\nThis property is visible in the "
+          "Runtime tab of the action property page.");
+  c.Property("SuppressStatusMessages", &TKQAction::FSuppressStatusMessages)
+      .Default(false)
+      .Caption("Suppress Log Messages")
+      .Help("Prevents logging of the action messages");
+  c.Property("LogToVariable", &TKQAction::FLogToVariable)
+      .OfType("TVariableName")
+      .Caption("Log To Variable")
+      .Help("Sets the value of the specified variable to the output of the action");
+  c.Property("MaxRetryAttempts", &TKQAction::FMaxRetryAttempts)
+      .Default(0)
+      .Caption("Retry Attempts")
+      .Help("The number of retry attempts to make if the action fails");
+  c.Property("RetryPauseInterval", &TKQAction::FRetryPauseInterval)
+      .Default(1000)
+      .Caption("Retry Pause Interval")
+      .Help("The length of time to wait between retries (in ms)");
+  c.Property("ExpandActionLogTitle", &TKQAction::FExpandActionLogTitle)
+      .Default(true)
+      .Caption("Expand Action Log Title")
+      .Help("Expand variables in the Action Log Title");
+  c.Property("ActionTextColor", &TKQAction::FActionTextColor).Default(0).Forced().NotShown();
   c.Property("ActionDescription", &TKQAction::GetFormattedDescription, &TKQAction::IgnoreText)
       .NotStored()
-      .Forced();
-  c.Property("InstanceID", &TKQAction::GetInstanceID);
-  c.Property("LogActionProperties", &TKQAction::FLogActionProperties).Default(false);
-  c.Property("HideActionFromLog", &TKQAction::FHideActionFromLog).Default(false);
-  c.Property("ActionPackage", &TKQAction::GetActionPackage);
-  c.Property("ErrorCount", &TKQAction::GetErrorCount);
-  c.Property("Errors", &TKQAction::GetErrors);
+      .Forced()
+      .NotShown();
+  c.Property("InstanceID", &TKQAction::GetInstanceID).NotShown();
+  c.Property("LogActionProperties", &TKQAction::FLogActionProperties)
+      .Default(false)
+      .Caption("Log Action Properties")
+      .Help("Records the properties of the action to the log before the action runs");
+  c.Property("HideActionFromLog", &TKQAction::FHideActionFromLog)
+      .Default(false)
+      .Caption("Hide Action From Log")
+      .Help("Hide the action from the log unless it executes in error");
+  c.Property("ActionPackage", &TKQAction::GetActionPackage)
+      .ReadOnly()
+      .Caption("Package")
+      .Help("The action is loaded from this action package file.");
+  c.Property("ErrorCount", &TKQAction::GetErrorCount).NotShown();
+  c.Property("Errors", &TKQAction::GetErrors).NotShown();
   c.Property("TimedOut", &TKQAction::GetTimedOut);
   c.Property("RetryCount", &TKQAction::GetRetryCount);
+
+  c.Section("Behaviour",
+            {"Enabled", "IgnoreFailure", "PauseInterval", "MaxRetryAttempts", "RetryPauseInterval"});
+  c.Section("Logging", {"ActionLogTitle", "ExpandActionLogTitle", "LogToVariable", "LogActionProperties",
+                        "HideActionFromLog", "SuppressStatusMessages"});
+  c.Section("Identity", {"ActionName", "ActionPackage"});
+  c.Section("Description", {"Description", "ActionComment"});
+
+  c.Event("BeforeAction", {ByReference("SkipAction", "Boolean")});
+  c.Event("AfterAction", {ByReference("ActionResult", "Boolean"), ByReference("Continue", "Boolean")});
+  c.Event("OnStatusMessage", {{"StatusMessage", "TActionStatusMessageScriptImpl"}});
+  c.Event("OnRetry", {{"CurrentRetry"}, ByReference("AllowRetry", "Boolean")});
 
   // For scripts only.
   c.Method("SendLogMessage", &TKQAction::SendMessage).Parameters({"Text", "StatusTag"}).Optional(1);
@@ -109,6 +166,8 @@ TKQAction::~TKQAction() {
 // Texts and settings.
 
 QString TKQAction::GetActionName() const { return GetClass().GetTitle(); }
+QString TKQAction::GetQuickHelpFilename() const { return GetClass().GetHelpPage(); }
+int TKQAction::GetHelpTopicID() const { return GetClass().GetHelpTopic(); }
 
 QString TKQAction::GetDescription() const {
   return FUserDescription.isEmpty() ? GetFormattedDescription() : FUserDescription;
@@ -240,7 +299,7 @@ const std::vector<std::shared_ptr<TBuildScript>>& TKQAction::GetScripts() const 
 void TKQAction::AddActionScripts(TStringList& names) const {
   names.push_back(u"Condition"_s);
   if (IsComment()) return;
-  names.insert(names.end(), {u"BeforeAction"_s, u"AfterAction"_s, u"OnStatusMessage"_s, u"OnRetry"_s});
+  for (const TEventInfo& event : GetClass().GetEvents()) names.push_back(event.Name);
 }
 
 std::shared_ptr<TBuildScript> TKQAction::NewScript(const QString& name) {
@@ -292,19 +351,13 @@ void TKQAction::SetDefaultScriptLang(const QString& language) {
 }
 
 void TKQAction::InitialiseScriptParams(const TBuildScript& script, TScriptParams& params) const {
-  using enum TScriptParamType;
-  static const struct {
-    QStringView Event;
-    TScriptParams Params;
-  } events[] = {
-      {u"BeforeAction", {{u"Action"_s}, {u"SkipAction"_s, ptVar, u"Boolean"_s}}},
-      {u"AfterAction",
-       {{u"Action"_s}, {u"ActionResult"_s, ptVar, u"Boolean"_s}, {u"Continue"_s, ptVar, u"Boolean"_s}}},
-      {u"OnStatusMessage",
-       {{u"Action"_s}, {u"StatusMessage"_s, ptConst, TypeName<TActionStatusMessageScriptImpl>()}}},
-      {u"OnRetry", {{u"Action"_s}, {u"CurrentRetry"_s}, {u"AllowRetry"_s, ptVar, u"Boolean"_s}}}};
-  for (const auto& event : events)
-    if (SameLetters(script.GetName(), event.Event)) params = event.Params;
+  const TEventInfo* const event = GetClass().FindEvent(script.GetName());
+  if (!event) return;
+  params = {{u"Action"_s}};
+  for (const TEventParameter& parameter : event->Parameters)
+    params.push_back({QString::fromLatin1(parameter.Name),
+                      parameter.IsByReference ? TScriptParamType::ptVar : TScriptParamType::ptConst,
+                      QString::fromLatin1(parameter.TypeName)});
 }
 
 void TKQAction::CreateBreakPoint() {

@@ -47,8 +47,8 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
   virtual QString GetActionName() const;                                       // as people call the type
   virtual QString GetFormattedDescription() const { return GetActionName(); }  // what the action will do
   virtual QString GetActionPackage() const;                                    // that brought the type
-  virtual QString GetQuickHelpFilename() const { return {}; }
-  virtual int GetHelpTopicID() const { return -1; }
+  virtual QString GetQuickHelpFilename() const;
+  virtual int GetHelpTopicID() const;  // -1: none
   virtual QString GetCopyRight() const;
   bool IsComment() const { return GetActionType() == TKQActionType::atCommentAction; }
   virtual bool GetCanHaveScripts() const { return true; }
@@ -157,7 +157,6 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
   bool ActionHasScript() const;                                                // besides the condition
   bool ActionHasCondition() const;
   void SetDefaultScriptLang(const QString& language);
-  // The parameters of a script; an override knows those of its own events and leaves the others to the base.
   virtual void InitialiseScriptParams(const TBuildScript& script, TScriptParams& params) const;
 
   const std::shared_ptr<TActionBreakPoint>& GetBreakPoint() const { return FBreakPoint; }
@@ -266,7 +265,8 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
   QString EncryptString(const QString& value, const QString& key = {}) const;
   QString DecryptString(const QString& value, const QString& key = {}) const;
 
-  // Editing. The lists are added to: names, captions and help texts of properties (name=text).
+  // Editing: names, captions and help texts of properties (name=text), as the class table has them. An
+  // override adds what differs from object to object.
   virtual void GetHiddenProperties(TStringList& properties) const;
   virtual void GetReadOnlyProperties(TStringList& properties) const;
   virtual void GetNonSearchProperties(TStringList& properties) const;
@@ -285,6 +285,9 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
  protected:
   // What the action does. False, or an EFailAction with the reason: it has failed.
   virtual bool Execute() = 0;
+  // False when the work raises: the log then has the heading and the reason, or only the message of an
+  // EFailAction, if it has one.
+  bool Attempt(const QString& heading, const std::function<void()>& work);
   // Around each attempt, also a failed one.
   virtual void BeforeActionExecute() {}
   virtual void AfterExecute(bool) {}
@@ -298,7 +301,7 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
   virtual void BeforeDeletion();
   virtual void HandleParentChanged() {}  // this action, or one above it, has another parent or none
 
-  virtual void AddActionScripts(TStringList& names) const;       // the events that can have a script
+  virtual void AddActionScripts(TStringList& names) const;       // those of the class table
   std::shared_ptr<TBuildScript> AddScript(const QString& name);  // the one of that name, or a new one
   void ClearScripts() { FScripts.clear(); }
 

@@ -7,12 +7,22 @@ namespace Tarvo {
 
 void TKQBaseIterator::Describe(TClass<TKQBaseIterator, TKQAction>& c) {
   c.Property("KQVariable", &TKQBaseIterator::GetKQVariable, &TKQBaseIterator::SetKQVariable)
-      .OfType("TVariableName");
-  c.Property("CurrentIteration", &TKQBaseIterator::GetCurrentIteration);
+      .OfType("TVariableName")
+      .Caption("Loop Value Variable")
+      .Help("The name of the variable that is set to the loop value for each iteration");
+  c.Property("CurrentIteration", &TKQBaseIterator::GetCurrentIteration).NotShown();
   c.Property("IterationCount", &TKQBaseIterator::GetIterationCount, &TKQBaseIterator::SetIterationCount)
-      .NotStored();
-  c.Property("VariableNotCompulsory", &TKQBaseIterator::FVariableNotCompulsory).NotStored();
-  c.Property("FailIfNoIterations", &TKQBaseIterator::FFailIfNoIterations);
+      .NotStored()
+      .NotShown();
+  c.Property("VariableNotCompulsory", &TKQBaseIterator::FVariableNotCompulsory).NotStored().NotShown();
+  c.Property("FailIfNoIterations", &TKQBaseIterator::FFailIfNoIterations)
+      .Caption("Fail if no iterations")
+      .Help("Fail the action if no iterations will be performed");
+
+  c.Event("OnFirstRun");
+  c.Event("OnAfterInitialisation", {{"IterationCount"}});
+  c.Event("OnAfterEachIteration", {{"Iteration"}});
+  c.Event("OnBeforeEachIteration", {{"Iteration"}});
 }
 
 void TKQBaseIterator::SetIterationCount(int count) {
@@ -82,23 +92,6 @@ bool TKQBaseIterator::ExecuteSteps() {
 }
 
 // False, with the reason in the log, when the work raises.
-bool TKQBaseIterator::Attempt(const QString& frame, const std::function<void()>& work) {
-  const auto log = [this](const QString& text) {
-    if (!text.isEmpty()) LogError(text);
-  };
-  try {
-    work();
-    return true;
-  } catch (const EIteratorException& error) {
-    log(error.GetMessage());
-  } catch (const std::exception&) {
-    const QString message = CurrentExceptionMessage();
-    log(frame);
-    log(message);
-  }
-  return false;
-}
-
 void TKQBaseIterator::InitialiseIterator() {
   FLoop.ExitCalled = false;
   CallOnFirstRunScriptEvent(*this);
@@ -107,11 +100,11 @@ void TKQBaseIterator::InitialiseIterator() {
   FLoop.Initialised = true;
 
   if (FFailIfNoIterations && NoMoreIterations())
-    throw EIteratorException(u"Failing because there are no iterations to perform."_s);
+    throw EFailAction(u"Failing because there are no iterations to perform."_s);
   if (FKQVariable.isEmpty()) {
-    if (!FVariableNotCompulsory) throw EIteratorException(u"No variable has been set for the iterator."_s);
+    if (!FVariableNotCompulsory) throw EFailAction(u"No variable has been set for the iterator."_s);
   } else if (!IsVariableDefined(FKQVariable)) {
-    throw EIteratorException(u"Iterator variable "_s + FKQVariable + u" has not been defined."_s);
+    throw EFailAction(u"Iterator variable "_s + FKQVariable + u" has not been defined."_s);
   }
   if (!NoMoreIterations()) SetVariableToCurrentValue();
   CallOnAfterInitialisationEvent(*this, FLoop.IterationCount);
@@ -135,7 +128,7 @@ void TKQBaseIterator::GoToNextIteration() {
   }
   try {
     SetVariableToCurrentValue();
-  } catch (const EIteratorException&) {
+  } catch (const EFailAction&) {
     throw;
   } catch (const std::exception&) {
     throw EException(u"Error Setting Variable: "_s + CurrentExceptionMessage());
@@ -158,35 +151,6 @@ void TKQBaseIterator::GetNextActionSource(TKQNextActionSourceState state, TKQNex
 
 QString TKQBaseIterator::GetStatusText() const {
   return GetIteratorStatusText(TKQAction::GetStatusText(), FLoop, NoMoreIterations());
-}
-
-void TKQBaseIterator::AddActionScripts(TStringList& names) const {
-  TKQAction::AddActionScripts(names);
-  AddIteratorScripts(names);
-}
-
-void TKQBaseIterator::InitialiseScriptParams(const TBuildScript& script, TScriptParams& params) const {
-  TKQAction::InitialiseScriptParams(script, params);
-  InitialiseIteratorScriptParams(script, params);
-}
-
-void TKQBaseIterator::GetHiddenProperties(TStringList& properties) const {
-  TKQAction::GetHiddenProperties(properties);
-  properties.insert(properties.end(),
-                    {u"IterationCount"_s, u"CurrentIteration"_s, u"VariableNotCompulsory"_s});
-}
-
-void TKQBaseIterator::GetPropertyAlias(TStringList& aliases) const {
-  TKQAction::GetPropertyAlias(aliases);
-  aliases.insert(aliases.end(), {u'[' + GetActionName() + u']', u"KQVariable=Loop Value Variable"_s,
-                                 u"FailIfNoIterations=Fail if no iterations"_s});
-}
-
-void TKQBaseIterator::GetPropertyHelp(TStringList& help) const {
-  TKQAction::GetPropertyHelp(help);
-  help.insert(help.end(),
-              {u"KQVariable=The name of the variable that is set to the loop value for each iteration"_s,
-               u"FailIfNoIterations=Fail the action if no iterations will be performed"_s});
 }
 
 }  // namespace Tarvo

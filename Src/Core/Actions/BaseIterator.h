@@ -9,7 +9,7 @@ namespace Tarvo {
 //
 // The engine runs the loop, then its children, then the loop again, until NoMoreIterations. A subclass gives
 // the values: it overrides GetCurrentValue, and sets the number of iterations before the first one or
-// overrides NoMoreIterations. Every hook may raise an EIteratorException, whose message is then all that the
+// overrides NoMoreIterations. Every hook may raise an EFailAction, whose message is then all that the
 // log says.
 class TKQBaseIterator : public TKQAction, public IKQActionNeedsRuntimeReset, public IKQIteratorAction {
  public:
@@ -27,10 +27,6 @@ class TKQBaseIterator : public TKQAction, public IKQActionNeedsRuntimeReset, pub
   void Reset() override;
 
   QString GetStatusText() const override;
-  void GetHiddenProperties(TStringList& properties) const override;
-  void GetPropertyAlias(TStringList& aliases) const override;
-  void GetPropertyHelp(TStringList& help) const override;
-  void InitialiseScriptParams(const TBuildScript& script, TScriptParams& params) const override;
 
  protected:
   virtual TVariant GetCurrentValue() = 0;
@@ -41,7 +37,6 @@ class TKQBaseIterator : public TKQAction, public IKQActionNeedsRuntimeReset, pub
 
   bool Execute() override;
   void GetNextActionSource(TKQNextActionSourceState state, TKQNextAction& next) override;
-  void AddActionScripts(TStringList& names) const override;
 
   bool GetExitLoopCalled() const { return FLoop.ExitCalled; }
 
@@ -52,7 +47,6 @@ class TKQBaseIterator : public TKQAction, public IKQActionNeedsRuntimeReset, pub
   enum class TStep { EventAfterIteration, Advance, NextValue, CleanUp, EventBeforeIteration };
 
   bool ExecuteSteps();
-  bool Attempt(const QString& frame, const std::function<void()>& work);
   void InitialiseIterator();
   void GoToNextIteration();
   void SetVariableToCurrentValue();

@@ -15,21 +15,12 @@ void TBaseWaitAction::Describe(TClass<TBaseWaitAction, TKQAction>& c) {
   c.Property("PollInterval", &TBaseWaitAction::FPollInterval);
   c.Property("Timeout", &TBaseWaitAction::FTimeout);
   c.Property("FailIfTimedOut", &TBaseWaitAction::FFailIfTimedOut);
+
+  c.Event("OnSucceeded", {{"Seconds"}});
+  c.Event("OnTimedOut", {{"Seconds"}, ByReference("Fail", "Boolean")});
 }
 
 TBaseWaitAction::TBaseWaitAction() { SetCanTerminate(true); }
-
-void TBaseWaitAction::AddActionScripts(TStringList& names) const {
-  TKQAction::AddActionScripts(names);
-  names.insert(names.end(), {u"OnSucceeded"_s, u"OnTimedOut"_s});
-}
-
-void TBaseWaitAction::InitialiseScriptParams(const TBuildScript& script, TScriptParams& params) const {
-  TKQAction::InitialiseScriptParams(script, params);
-  if (SameLetters(script.GetName(), u"OnSucceeded")) params = {{u"Action"_s}, {u"Seconds"_s}};
-  if (SameLetters(script.GetName(), u"OnTimedOut"))
-    params = {{u"Action"_s}, {u"Seconds"_s}, {u"Fail"_s, TScriptParamType::ptVar, u"Boolean"_s}};
-}
 
 void TBaseWaitAction::GetNextActionSource(TKQNextActionSourceState state, TKQNextAction& next) {
   TKQAction::GetNextActionSource(state, next);
@@ -63,21 +54,6 @@ bool TBaseWaitAction::Execute() {
   }
   FinalizeWaitFunction();
   return result;
-}
-
-// False, with the reason in the log, when the work raises.
-bool TBaseWaitAction::Attempt(const QString& frame, const std::function<void()>& work) {
-  try {
-    work();
-    return true;
-  } catch (const EWaitException& error) {
-    if (!error.GetMessage().isEmpty()) LogError(error.GetMessage());
-  } catch (const std::exception&) {
-    const QString message = CurrentExceptionMessage();
-    LogError(frame);
-    LogError(message);
-  }
-  return false;
 }
 
 seconds TBaseWaitAction::GetElapsedTime() const {
@@ -138,7 +114,7 @@ bool TBaseWaitAction::HandleTimeOut() {
     } else {
       const TVariant& fail = call.GetValue(u"Fail");
       if (fail.GetKind() != TVariant::TKind::Boolean)
-        throw EWaitException(u"Fail parameter must be set to a boolean value"_s);
+        throw EFailAction(u"Fail parameter must be set to a boolean value"_s);
       result = !fail.ToBoolean();
     }
   }

@@ -6,12 +6,6 @@
 
 namespace Tarvo {
 
-// An error that ends a wait; its message is logged as it is. It may be empty.
-class EWaitException : public EException {
- public:
-  using EException::EException;
-};
-
 // Waits until a condition holds, which it asks for again and again. Then its children run; after a time-out
 // they do not.
 class TBaseWaitAction : public TKQAction {
@@ -20,7 +14,6 @@ class TBaseWaitAction : public TKQAction {
   TBaseWaitAction();
 
   bool GetTimedOut() const override { return FTimedOut; }
-  void InitialiseScriptParams(const TBuildScript& script, TScriptParams& params) const override;
 
  protected:
   virtual void InitialiseWaitFunction() {}
@@ -31,13 +24,11 @@ class TBaseWaitAction : public TKQAction {
 
   bool Execute() override;
   void GetNextActionSource(TKQNextActionSourceState state, TKQNextAction& next) override;
-  void AddActionScripts(TStringList& names) const override;
 
   bool FEnableTimeout = false, FFailIfTimedOut = true;
   quint32 FTimeout = 90, FPollInterval = 2;  // in seconds
 
  private:
-  bool Attempt(const QString& frame, const std::function<void()>& work);
   std::chrono::seconds GetElapsedTime() const;
   bool WaitAndReport();
   bool WaitForCondition();

@@ -4,7 +4,6 @@
 
 #include "Actions/Base.h"
 #include "Scripting/Interfaces.h"
-#include "Utils/Objects/IoC.h"
 
 namespace Tarvo {
 
@@ -12,7 +11,7 @@ bool TActionBreakPoint::Evaluate(TKQAction& action) {
   ++FHitCount;
   bool result = true;
   if (!Condition.isEmpty()) {
-    const auto engine = TCoreIoC::Resolve<IKQScriptEngineProvider>()->GetScriptEngine(ConditionLang, action);
+    const auto engine = ScriptEngineProvider().GetScriptEngine(ConditionLang, action);
     engine->SetDisableDebugger(true);
     result = engine->EvaluateScript(u"breakpoint"_s, Condition);
   }

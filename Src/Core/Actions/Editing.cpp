@@ -13,10 +13,6 @@ namespace Tarvo {
 
 namespace {
 
-void Append(TStringList& list, std::initializer_list<QStringView> items) {
-  for (const QStringView item : items) list.push_back(item.toString());
-}
-
 std::shared_ptr<IKQProjectInfo> GetProjectInfo(const TKQAction& action) {
   const auto project = action.GetProject();
   return project ? project->GetProjectInfo() : nullptr;
@@ -29,75 +25,36 @@ QString TKQAction::GetCopyRight() const {
 }
 
 void TKQAction::GetHiddenProperties(TStringList& properties) const {
-  Append(properties,
-         {u"ActionTypeID", u"NodeCollapsed", u"ChildActionCount", u"IsAction", u"ActionTextColor"});
-  if (!GetCanIgnoreFailure()) Append(properties, {u"IgnoreFailure"});
-  Append(properties, {u"ImpersonateToken"});
-  if (!CanImpersonateUser())
-    Append(properties, {u"ImpersonateUser", u"ImpersonateUsername", u"ImpersonatePassword",
-                        u"ImpersonateUseNetCredOnly"});
-  Append(properties,
-         {u"ActionDescription", u"InstanceID", u"OutputMonitors", u"Password", u"Errors", u"ErrorCount"});
+  for (const TPropertyInfo* property : GetClass().GetHiddenProperties())
+    properties.push_back(property->GetName());
+  if (!GetCanIgnoreFailure()) properties.push_back(u"IgnoreFailure"_s);
 }
 
 void TKQAction::GetReadOnlyProperties(TStringList& properties) const {
-  Append(properties, {u"ActionPackage"});
+  for (const TPropertyInfo* property : GetClass().GetProperties())
+    if (property->IsShownReadOnly()) properties.push_back(property->GetName());
 }
 
 void TKQAction::GetNonSearchProperties(TStringList& properties) const {
-  Append(properties, {u"ActionName", u"Password", u"EncryptedPassword", u"Cookie"});
+  properties.insert(properties.end(), {u"ActionName"_s, u"Password"_s, u"EncryptedPassword"_s, u"Cookie"_s});
 }
 
 void TKQAction::GetPropertyAlias(TStringList& aliases) const {
   aliases.clear();
-  Append(aliases, {u"[Behaviour]",
-                   u"Enabled",
-                   u"IgnoreFailure=Ignore Failure",
-                   u"PauseInterval=Pause Interval",
-                   u"MaxRetryAttempts=Retry Attempts",
-                   u"RetryPauseInterval=Retry Pause Interval",
-                   u"[Run As User]",
-                   u"ImpersonateUser=Enable Run As User",
-                   u"ImpersonateUserName=Username",
-                   u"ImpersonateUseNetCredOnly=Use Network Credentials Only",
-                   u"[Logging]",
-                   u"ActionLogTitle=Action Log Title",
-                   u"ExpandActionLogTitle=Expand Action Log Title",
-                   u"LogToVariable=Log To Variable",
-                   u"LogActionProperties=Log Action Properties",
-                   u"HideActionFromLog=Hide Action From Log",
-                   u"SuppressStatusMessages=Suppress Log Messages",
-                   u"[Identity]",
-                   u"ActionName=Action Name",
-                   u"ActionPackage=Package",
-                   u"[Description]",
-                   u"Description",
-                   u"ActionComment=Comment"});
-  aliases.push_back(u'[' + GetActionName() + u']');
+  const QString ownHeading = u'[' + GetActionName() + u']';
+  for (const TPropertySection& section : GetClass().GetSections()) {
+    aliases.push_back(section.Heading.isEmpty() ? ownHeading : u'[' + section.Heading + u']');
+    for (const TPropertyInfo* property : section.Properties) {
+      const bool isNamed = property->GetCaption() != property->GetName();
+      aliases.push_back(property->GetName() + (isNamed ? u'=' + property->GetCaption() : QString()));
+    }
+  }
+  aliases.EnsureInList(ownHeading);  // what has no caption follows there
 }
 
 void TKQAction::GetPropertyHelp(TStringList& help) const {
-  Append(
-      help,
-      {u"Description=Describes the purpose of the action.\r\n\r\nClear this property to revert to an "
-       u"automatic description.",
-       u"ActionComment=Allows you to add documentation to the action instance\r\n\r\nThis property is "
-       u"visible in the Runtime tab of the action property page.",
-       u"Enabled=Enables/Disables the Action",
-       u"IgnoreFailure=If set, failure of the action will be ignored (the action will always be treated as "
-       u"if it succeeded.)",
-       u"PauseInterval=Interval (ms) to pause after completing action",
-       u"MaxRetryAttempts=The number of retry attempts to make if the action fails",
-       u"ActionLogTitle=Sets a different title for the action for logging purposes. This title is only ever "
-       u"used in the Log.\r\n\r\nClear this property to revert to the Description.",
-       u"ExpandActionLogTitle=Expand variables in the Action Log Title",
-       u"LogToVariable=Sets the value of the specified variable to the output of the action",
-       u"LogActionProperties=Records the properties of the action to the log before the action runs",
-       u"HideActionFromLog=Hide the action from the log unless it executes in error",
-       u"RetryPauseInterval=The length of time to wait between retries (in ms)",
-       u"SuppressStatusMessages=Prevents logging of the action messages",
-       u"ActionPackage=The action is loaded from this action package file.",
-       u"ActionName=The action name, as shown in the Action Types list."});
+  for (const TPropertyInfo* property : GetClass().GetProperties())
+    if (!property->GetHelp().isEmpty()) help.push_back(property->GetName() + u'=' + property->GetHelp());
 }
 
 bool TKQAction::ShowInCodeComplete(const TPropertyInfo& property) const {

@@ -1,5 +1,7 @@
 #include "Actions/FlowControlBase.h"
 
+#include "Utils/Objects/ClassTable.h"
+
 namespace Tarvo {
 
 namespace {
@@ -8,9 +10,8 @@ bool CountsInBlock(const TKQAction& action) { return action.GetEnabled() && !act
 
 }  // namespace
 
-void TKQFlowControlAction::GetHiddenProperties(TStringList& properties) const {
-  TKQAction::GetHiddenProperties(properties);
-  properties.insert(properties.end(), {u"MaxRetryAttempts"_s, u"RetryCount"_s, u"RetryPauseInterval"_s});
+void TKQFlowControlAction::Describe(TClass<TKQFlowControlAction, TKQAction>& c) {
+  c.NotShown({"MaxRetryAttempts", "RetryCount", "RetryPauseInterval"});
 }
 
 std::shared_ptr<TKQAction> GetNextBlockSibling(const TKQAction& action) {

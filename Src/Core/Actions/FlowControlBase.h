@@ -8,10 +8,11 @@ namespace Tarvo {
 // list.
 class TKQFlowControlAction : public TKQAction {
  public:
+  static void Describe(TClass<TKQFlowControlAction, TKQAction>& c);
+
   bool GetCanHaveScripts() const override { return false; }
   bool GetCanIgnoreFailure() const override { return false; }
   bool GetIsErrorFatal() const override { return true; }
-  void GetHiddenProperties(TStringList& properties) const override;
 };
 
 // The next sibling that counts in blocks such as Try, Catch, End: one that is enabled and no comment.

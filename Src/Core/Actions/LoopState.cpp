@@ -17,8 +17,6 @@ constexpr TLoopEvent FirstRun = {u"OnFirstRun", {}, false},
                      AfterInitialisation = {u"OnAfterInitialisation", u"IterationCount", false},
                      AfterEachIteration = {u"OnAfterEachIteration", u"Iteration", true},
                      BeforeEachIteration = {u"OnBeforeEachIteration", u"Iteration", true};
-constexpr const TLoopEvent* Events[] = {&FirstRun, &AfterInitialisation, &AfterEachIteration,
-                                        &BeforeEachIteration};
 
 void Call(TKQAction& loop, const TLoopEvent& event, int number = 0) {
   const auto script = loop.GetScriptToRun(event.Name);
@@ -73,18 +71,6 @@ QString GetIteratorStatusText(const QString& inherited, const TLoopState& state,
     return u"Completed x "_s + (state.CurrentIteration < state.IterationCount ? current : count);
   const QString text = u"Iteration "_s + current + (state.CountKnown ? u" of "_s + count : QString());
   return text.size() <= maxLength ? text : current + (state.CountKnown ? u'/' + count : QString());
-}
-
-void AddIteratorScripts(TStringList& names) {
-  for (const TLoopEvent* event : Events) names.push_back(event->Name.toString());
-}
-
-void InitialiseIteratorScriptParams(const TBuildScript& script, TScriptParams& params) {
-  for (const TLoopEvent* event : Events) {
-    if (!SameLetters(script.GetName(), event->Name)) continue;
-    params = {{u"Action"_s}};
-    if (!event->Parameter.isEmpty()) params.push_back({event->Parameter.toString()});
-  }
 }
 
 void CallOnFirstRunScriptEvent(TKQAction& loop) { Call(loop, FirstRun); }

@@ -5,12 +5,6 @@
 
 namespace Tarvo {
 
-// An error that ends a loop, or its start; its message is logged as it is. It may be empty.
-class EIteratorException : public EException {
- public:
-  using EException::EException;
-};
-
 // Where a loop stands.
 struct TLoopState {
   bool Initialised = false;  // since its first run, until it is reset
@@ -33,9 +27,7 @@ void ChooseNextInLoop(TKQAction& loop, TLoopState& state, bool noMoreIterations,
 // The status text of a loop, for the inherited one.
 QString GetIteratorStatusText(const QString& inherited, const TLoopState& state, bool noMoreIterations);
 
-// The events of loops, as scripts. They raise when the script fails.
-void AddIteratorScripts(TStringList& names);
-void InitialiseIteratorScriptParams(const TBuildScript& script, TScriptParams& params);
+// The events of loops, which the class table of TKQBaseIterator lists. They raise when the script fails.
 void CallOnFirstRunScriptEvent(TKQAction& loop);
 void CallOnAfterInitialisationEvent(TKQAction& loop, int iterationCount);
 void CallOnBeforeEachIterationScript(TKQAction& loop, int iteration);

@@ -181,8 +181,9 @@ void TKQAction::TRun::LogProperties() {
     TStringList hidden;
     FAction.GetHiddenProperties(hidden);
     for (const TPropertyInfo* property : FAction.GetClass().GetSortedProperties()) {
-      const bool isLogged = property->IsPublished() && !property->IsReadOnly() && !property->IsEncrypted() &&
-                            property->IsStored(FAction) && !hidden.Contains(property->GetName());
+      const bool isLogged = property->IsPublished() && !property->IsReadOnly() &&
+                            !property->IsSecret(FAction) && property->IsStored(FAction) &&
+                            !hidden.Contains(property->GetName());
       if (!isLogged) continue;
       QString value = GetPropAsString(FAction, property);
       if (value.size() > maxLength) value = value.first(maxLength) + u"..."_s;

@@ -78,6 +78,20 @@ bool TKQAction::TRun::IsRetryAllowed() {
   return call.GetValue(u"AllowRetry").ToBoolean();
 }
 
+bool TKQAction::Attempt(const QString& heading, const std::function<void()>& work) {
+  try {
+    work();
+    return true;
+  } catch (const EFailAction& error) {
+    if (!error.GetMessage().isEmpty()) LogError(error.GetMessage());
+  } catch (...) {
+    const QString reason = CurrentExceptionMessage();
+    LogError(heading);
+    LogError(reason);
+  }
+  return false;
+}
+
 // The end.
 
 void TKQAction::TRun::SetFinalStatus(bool result) {

@@ -4,13 +4,12 @@
 
 namespace Tarvo {
 
-void TCustomCommentAction::GetHiddenProperties(TStringList& properties) const {
-  TKQAction::GetHiddenProperties(properties);
-  properties.insert(properties.end(), {u"IgnoreFailure"_s, u"PauseInterval"_s, u"Enabled"_s});
+void TCustomCommentAction::Describe(TClass<TCustomCommentAction, TKQAction>& c) {
+  c.NotShown({"IgnoreFailure", "PauseInterval", "Enabled"});
 }
 
 void TCommentAction::Describe(TClass<TCommentAction, TCustomCommentAction>& c) {
-  c.StoredAs("action.comment").Title("Comment");
+  c.StoredAs("action.comment").Title("Comment").HelpPage("Comment.html", 1580);
   c.Property("ActionTextColor", &TCommentAction::GetActionTextColor, &TCommentAction::SetActionTextColor)
       .Default(0x808000)
       .Forced();

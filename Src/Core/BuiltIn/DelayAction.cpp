@@ -8,8 +8,8 @@
 namespace Tarvo {
 
 void TKQDelayAction::Describe(TClass<TKQDelayAction, TKQAction>& c) {
-  c.StoredAs("action.delay").Title("Delay");
-  c.Property("Delay", &TKQDelayAction::FDelay);
+  c.StoredAs("action.delay").Title("Delay").HelpPage("Delay.html", 2930);
+  c.Property("Delay", &TKQDelayAction::FDelay).Help("The period in ms to wait");
 }
 
 QString TKQDelayAction::GetFormattedDescription() const {
@@ -26,11 +26,6 @@ QString TKQDelayAction::GetFormattedDescription() const {
     return describe(count, unit.Name.toString() + (count == 1 ? QString() : u"s"_s));
   }
   return describe(FDelay, u"ms"_s);
-}
-
-void TKQDelayAction::GetPropertyHelp(TStringList& help) const {
-  TKQAction::GetPropertyHelp(help);
-  help.push_back(u"Delay=The period in ms to wait"_s);
 }
 
 void TKQDelayAction::StopSignalled() {

@@ -11,9 +11,6 @@ class TKQDelayAction : public TKQAction {
   TKQDelayAction() { SetCanTerminate(true); }
 
   QString GetFormattedDescription() const override;
-  int GetHelpTopicID() const override { return 2930; }
-  QString GetQuickHelpFilename() const override { return u"Delay.html"_s; }
-  void GetPropertyHelp(TStringList& help) const override;
   void StopSignalled() override;
 
  protected:

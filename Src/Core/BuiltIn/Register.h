@@ -2,6 +2,9 @@
 
 namespace Tarvo {
 
-void RegisterCoreActions();
+void RegisterCoreActions();  // all that follow
+
+void RegisterFlowControlActions();
+void RegisterVariableActions();
 
 }  // namespace Tarvo

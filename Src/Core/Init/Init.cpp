@@ -5,13 +5,12 @@
 #include "Actions/Register.h"
 #include "BuiltIn/Register.h"
 #include "Init/StartUp.h"
+#include "Options/Register.h"
 #include "Options/Service.h"
 #include "Project/Register.h"
 #include "ProjectObjects/Register.h"
-#include "Scripting/Register.h"
 #include "Serialization/Registry.h"
 #include "Utils/MainThread.h"
-#include "VariableLookup/Register.h"
 #include "Variables/Register.h"
 
 namespace Tarvo {
@@ -31,8 +30,8 @@ void RegisterBasics() { TSerializationRegistry::RegisterClass<TSerializableObjec
 
 // The order matters: later routines build on what earlier ones have registered.
 constexpr TStartUp::TRoutine Routines[] = {
-    TMainThread::Enter,     EnsureApplication, RegisterBasics,    RegisterVariables, RegisterVariableLookup,
-    RegisterProjectObjects, RegisterActions,   RegisterScripting, RegisterProject,   RegisterCoreActions,
+    TMainThread::Enter,     EnsureApplication, RegisterBasics,  RegisterVariables,   RegisterOptions,
+    RegisterProjectObjects, RegisterActions,   RegisterProject, RegisterCoreActions,
 };
 
 TStartUp StartUp(Routines);

@@ -17,8 +17,6 @@ void TCryptoOptionsObject::LoadOptions(TKQOptionsStore& store) {
   SetDefaultCryptoAlgorithm(isAES ? TCryptoAlgorithm::AES256 : TCryptoAlgorithm::Blowfish);
 }
 
-void RegisterOptionsCrypto() { OptionsService().RegisterOptionsClass<TCryptoOptionsObject>(u"LOGOPT"_s); }
-
 std::shared_ptr<TCryptoOptionsObject> CryptoOptions() { return FindOptions<TCryptoOptionsObject>(); }
 
 }  // namespace Tarvo

@@ -4,8 +4,6 @@
 
 namespace Tarvo {
 
-void RegisterOptionsCrypto();  // called by hosts
-
 // The cipher for the secrets in all options. It belongs to the process, not to the object.
 class TCryptoOptionsObject : public TKQOptionsObject {
  public:
@@ -23,6 +21,6 @@ class TCryptoOptionsObject : public TKQOptionsObject {
   }
 };
 
-std::shared_ptr<TCryptoOptionsObject> CryptoOptions();  // none when the host has not registered them
+std::shared_ptr<TCryptoOptionsObject> CryptoOptions();
 
 }  // namespace Tarvo

@@ -44,13 +44,6 @@ void TKQScriptDebuggerOptions::Describe(TClass<TKQScriptDebuggerOptions, TKQOpti
   c.Property("AddVariablesToGlobalScope", &T::GetAddVariablesToGlobalScope, &T::SetAddVariablesToGlobalScope);
 }
 
-void RegisterGeneralOptions() {
-  TOptionsService& service = OptionsService();
-  service.RegisterOptionsClass<TKQVariableOptions>(u"VARIABLESOPT"_s);
-  service.RegisterOptionsClass<TKQValidateOptions>(u"VALIDATEOPTS"_s);
-  service.RegisterOptionsClass<TKQScriptDebuggerOptions>(u"SCRIPTDEBUGOPT"_s);
-}
-
 std::shared_ptr<TKQVariableOptions> VariableOptions() { return FindOptions<TKQVariableOptions>(); }
 std::shared_ptr<TKQValidateOptions> ValidateOptions() { return FindOptions<TKQValidateOptions>(); }
 std::shared_ptr<TKQScriptDebuggerOptions> ScriptOptions() { return FindOptions<TKQScriptDebuggerOptions>(); }

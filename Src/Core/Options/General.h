@@ -6,8 +6,6 @@
 
 namespace Tarvo {
 
-void RegisterGeneralOptions();  // called by hosts
-
 // What the completion list of editors offers.
 enum class TKQVariableLookupListType {
   vsLocal,

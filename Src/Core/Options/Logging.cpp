@@ -65,8 +65,6 @@ void TKQLogOptions::LoadOptions(TKQOptionsStore& store) {
     SetDefLogExportHtmlStyle(TLogExportHTMLStyle::Custom);
 }
 
-void RegisterLogOptions() { OptionsService().RegisterOptionsClass<TKQLogOptions>(u"LOGOPT"_s); }
-
 std::shared_ptr<TKQLogOptions> LogOptions() { return FindOptions<TKQLogOptions>(); }
 
 }  // namespace Tarvo

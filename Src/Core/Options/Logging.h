@@ -5,8 +5,6 @@
 
 namespace Tarvo {
 
-void RegisterLogOptions();  // called by hosts
-
 // What the log shows, and how it is exported.
 class TKQLogOptions : public TKQOptionsObject {
  public:
@@ -105,6 +103,6 @@ class TKQLogOptions : public TKQOptionsObject {
   TGuarded<bool> FSwitchToLiveLoggingTabIfEnabled{true};
 };
 
-std::shared_ptr<TKQLogOptions> LogOptions();  // none when the host has not registered them
+std::shared_ptr<TKQLogOptions> LogOptions();
 
 }  // namespace Tarvo

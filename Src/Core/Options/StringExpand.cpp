@@ -12,9 +12,9 @@ struct TGlobalVariables {
   std::shared_ptr<TVariableNamespace> Environment, Application;
 
   TGlobalVariables() {
-    const auto manager = TCoreGlobalVariableNamespaceManager::Service();
-    Environment = manager->GetEnvironmentVariableNamespace()->ThreadSafeClone();
-    Application = manager->GetSystemVariableNamespace()->ThreadSafeClone();
+    const auto& manager = GlobalVariableNamespaces();
+    Environment = manager.GetEnvironmentVariableNamespace()->ThreadSafeClone();
+    Application = manager.GetSystemVariableNamespace()->ThreadSafeClone();
     Application->SetParentNamespace(Environment);
   }
 };

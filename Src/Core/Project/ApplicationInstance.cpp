@@ -330,14 +330,14 @@ void TKQApplication::MakeIncluded(IKQApplicationInstance& parent, bool hookNames
 }
 
 void TKQApplication::SetupVariableNameSpaces(const std::shared_ptr<TVariableNamespace>& parentNamespace) {
-  const auto global = TCoreGlobalVariableNamespaceManager::Service();
+  const auto& global = GlobalVariableNamespaces();
   if (parentNamespace) {  // whose environment goes on to report to the parent's channel
     FEnvironmentVariables = parentNamespace->ResolveNamespace(TVariableScope::vtEnvironment);
   } else {
-    FEnvironmentVariables = global->GetEnvironmentVariableNamespace()->ThreadSafeClone();
+    FEnvironmentVariables = global.GetEnvironmentVariableNamespace()->ThreadSafeClone();
     FEnvironmentVariables->SetMessageChannel(FVariableMessageChannel);
   }
-  FApplicationVariables = global->GetSystemVariableNamespace()->ThreadSafeClone();
+  FApplicationVariables = global.GetSystemVariableNamespace()->ThreadSafeClone();
   FApplicationVariables->SetParentNamespace(FEnvironmentVariables);
   FApplicationVariables->SetMessageChannel(FVariableMessageChannel);
   if (FProject) FProject->GetVariables()->SetParentNamespace(FApplicationVariables);
@@ -370,7 +370,7 @@ void TKQApplication::SetProjectApplicationVars() {
 
 void TKQApplication::ReloadSystemVariables() {
   if (!FApplicationVariables) return;
-  TCoreGlobalVariableNamespaceManager::Service()->ReloadSystemVariables(*FApplicationVariables);
+  GlobalVariableNamespaces().ReloadSystemVariables(*FApplicationVariables);
   SetProjectApplicationVars();
 }
 

@@ -32,7 +32,7 @@ const TTypeRule& RuleOf(const TStoredProperty& property) {
 void TKQCustomPropertySetObject::Describe(TClass<TKQCustomPropertySetObject, TKQPropertySetObject>& c) {
   c.Property("CustomPropertySetTypeName", &TKQCustomPropertySetObject::GetTypeName,
              &TKQCustomPropertySetObject::SetTypeName)
-      .Hidden();
+      .NotScripted();
 }
 
 void TKQCustomPropertySetObject::Setup(const TPropertySetDef& definition) {

@@ -23,7 +23,6 @@ class IKQActionScriptEngine {
   virtual bool ExecuteScript(TScriptCall& call, const QString& globalScript, QString& errorMessage) = 0;
 };
 
-// A service: the scripting folder registers the one there is.
 class IKQScriptEngineProvider {
  public:
   virtual ~IKQScriptEngineProvider() = default;
@@ -32,5 +31,7 @@ class IKQScriptEngineProvider {
   virtual std::shared_ptr<IKQActionScriptEngine> GetScriptEngine(const QString& language,
                                                                  TKQAction& action) = 0;
 };
+
+IKQScriptEngineProvider& ScriptEngineProvider();
 
 }  // namespace Tarvo

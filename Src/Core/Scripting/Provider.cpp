@@ -18,4 +18,11 @@ std::shared_ptr<IKQActionScriptEngine> TKQScriptEngineProvider::GetScriptEngine(
   return engine;
 }
 
+TKQScriptEngineProvider& ScriptEngines() {
+  static TKQScriptEngineProvider provider;
+  return provider;
+}
+
+IKQScriptEngineProvider& ScriptEngineProvider() { return ScriptEngines(); }
+
 }  // namespace Tarvo

@@ -20,4 +20,6 @@ class TKQScriptEngineProvider : public IKQScriptEngineProvider {
   TGuarded<TNameMap<TFactory>> FFactories;
 };
 
+TKQScriptEngineProvider& ScriptEngines();
+
 }  // namespace Tarvo

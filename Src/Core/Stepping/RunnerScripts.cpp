@@ -4,7 +4,6 @@
 #include "Project/Project.h"
 #include "Scripting/Interfaces.h"
 #include "Stepping/RunnerStep.h"
-#include "Utils/Objects/IoC.h"
 
 namespace Tarvo {
 
@@ -12,7 +11,7 @@ namespace {
 
 std::shared_ptr<IKQActionScriptEngine> GetScriptEngine(TKQAction& action, const QString& language,
                                                        bool debugs) {
-  auto engine = TCoreIoC::Resolve<IKQScriptEngineProvider>()->GetScriptEngine(language, action);
+  auto engine = ScriptEngineProvider().GetScriptEngine(language, action);
   if (engine) engine->SetDisableDebugger(!debugs);
   return engine;
 }

@@ -17,7 +17,7 @@ class EInvalidExpressionException : public EException {
   using EException::EException;
 };
 
-// Expands texts in a namespace and its project. A service: the engine registers the one there is.
+// Expands texts in a namespace and its project.
 class IExpressionExpander {
  public:
   using TVariables = std::vector<std::shared_ptr<IVariable>>;
@@ -29,5 +29,7 @@ class IExpressionExpander {
   // The variables that the text refers to. Their values are not read.
   virtual TVariables FindReferences(TVariableNamespace& variableNamespace, const QString& text) const = 0;
 };
+
+const IExpressionExpander& ExpressionExpander();
 
 }  // namespace Tarvo

@@ -6,7 +6,6 @@
 
 #include "Platform/Environment.h"
 #include "Utils/Constants.h"
-#include "Utils/Objects/IoC.h"
 #include "Utils/Path.h"
 #include "Utils/System.h"
 
@@ -111,8 +110,9 @@ bool IsOneOf(std::initializer_list<QStringView> names, QStringView name) {
 
 }  // namespace
 
-std::shared_ptr<TCoreGlobalVariableNamespaceManager> TCoreGlobalVariableNamespaceManager::Service() {
-  return TCoreIoC::Resolve<TCoreGlobalVariableNamespaceManager>();
+TCoreGlobalVariableNamespaceManager& GlobalVariableNamespaces() {
+  static TCoreGlobalVariableNamespaceManager manager;
+  return manager;
 }
 
 TCoreGlobalVariableNamespaceManager::TCoreGlobalVariableNamespaceManager()

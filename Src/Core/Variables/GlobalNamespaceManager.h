@@ -9,8 +9,6 @@ namespace Tarvo {
 // fill again. Plug-ins add their variables to the application's namespace.
 class TCoreGlobalVariableNamespaceManager {
  public:
-  static std::shared_ptr<TCoreGlobalVariableNamespaceManager> Service();
-
   TCoreGlobalVariableNamespaceManager();
   const std::shared_ptr<TVariableNamespace>& GetSystemVariableNamespace() const { return FSystemVariables; }
   const std::shared_ptr<TVariableNamespace>& GetEnvironmentVariableNamespace() const {
@@ -31,5 +29,7 @@ class TCoreGlobalVariableNamespaceManager {
 // For hosts that let people name things. Letter case does not matter.
 bool IsProtectedVariable(QStringView name);  // one that the engine sets itself
 bool IsReservedWord(QStringView name);       // the name of a namespace
+
+TCoreGlobalVariableNamespaceManager& GlobalVariableNamespaces();
 
 }  // namespace Tarvo

@@ -6,7 +6,6 @@
 #include "Messaging/Messages.h"
 #include "Project/Interfaces.h"
 #include "Utils/Objects/ClassTable.h"
-#include "Utils/Objects/IoC.h"
 #include "VariableLookup/Interfaces.h"
 #include "Variables/ResetOrder.h"
 #include "Variables/Utils.h"
@@ -17,11 +16,6 @@ namespace Tarvo {
 namespace {
 
 std::atomic<quint64> ChangesOfKind = 1;
-
-const IExpressionExpander& Expander() {
-  static const auto expander = TCoreIoC::Resolve<IExpressionExpander>();
-  return *expander;
-}
 
 bool IsSpecial(const IVariable& variable) { return variable.GetIsMacro() || variable.GetIsPassword(); }
 
@@ -412,7 +406,7 @@ void TVariableNamespace::RemoveProxies() {
 // Resetting.
 
 QString TVariableNamespace::ExpandExpressionFunc(const QString& text, bool raiseExceptions) {
-  return Expander().Expand(*this, text, raiseExceptions);
+  return ExpressionExpander().Expand(*this, text, raiseExceptions);
 }
 
 void TVariableNamespace::DoReset(const TVariableReset& options, bool withProxies) {
@@ -425,8 +419,8 @@ void TVariableNamespace::DoReset(const TVariableReset& options, bool withProxies
   std::erase_if(variables, [&](const auto& variable) { return variable->GetIsProxy() && !withProxies; });
   // The texts of an environment are no expressions.
   if (GetNameSpaceScope() != TVariableScope::vtEnvironment)
-    variables = InResetOrder(variables,
-                             [this](const QString& text) { return Expander().FindReferences(*this, text); });
+    variables = InResetOrder(
+        variables, [this](const QString& text) { return ExpressionExpander().FindReferences(*this, text); });
 
   const auto channel = GetMessageChannel();
   for (const auto& variable : variables) {

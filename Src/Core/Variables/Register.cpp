@@ -1,7 +1,6 @@
 #include "Variables/Register.h"
 
 #include "Serialization/Registry.h"
-#include "Utils/Objects/IoC.h"
 #include "Variables/GlobalNamespaceManager.h"
 #include "Variables/TargetParamValues.h"
 #include "Variables/Variable.h"
@@ -11,8 +10,7 @@ namespace Tarvo {
 void RegisterVariables() {
   TSerializationRegistry::RegisterClasses<TVariable, TVariableNamespace, TTargetParamValue,
                                           TTargetParamValueList>();
-  TCoreIoCRegister::RegisterSingleton<TCoreGlobalVariableNamespaceManager,
-                                      TCoreGlobalVariableNamespaceManager>();
+  GlobalVariableNamespaces();  // reads the environment as it is now
 
   const auto unchanged = [](const QString& value) { return value; };
   TSerializationRegistry::RegisterTypeConversion(u"TBasicType"_s, u"TVariableType"_s, unchanged);

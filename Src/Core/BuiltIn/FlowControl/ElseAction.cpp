@@ -5,7 +5,7 @@
 namespace Tarvo {
 
 void TKQElseAction::Describe(TClass<TKQElseAction, TKQFlowControlAction>& c) {
-  c.StoredAs("action.else").Title("Else");
+  c.StoredAs("action.else").Title("Else").HelpPage("ElseAction.html", 3010);
 }
 
 bool TKQElseAction::Execute() {

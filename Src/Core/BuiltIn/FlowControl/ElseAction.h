@@ -11,8 +11,6 @@ class TKQElseAction : public TDecision<TKQFlowControlAction> {
   static void Describe(TClass<TKQElseAction, TKQFlowControlAction>& c);
 
   TKQActionType GetActionType() const override { return TKQActionType::atElseAction; }
-  int GetHelpTopicID() const override { return 3010; }
-  QString GetQuickHelpFilename() const override { return u"ElseAction.html"_s; }
 
  protected:
   bool Execute() override;

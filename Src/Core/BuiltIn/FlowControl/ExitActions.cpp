@@ -5,7 +5,7 @@
 namespace Tarvo {
 
 void TKQExitActionListAction::Describe(TClass<TKQExitActionListAction, TKQAction>& c) {
-  c.StoredAs("action.actionlist.exit").Title("Exit Action List");
+  c.StoredAs("action.actionlist.exit").Title("Exit Action List").HelpPage("ExitActionList.html", 3040);
 }
 
 bool TKQExitActionListAction::Execute() {
@@ -18,24 +18,15 @@ void TKQExitActionListAction::GetNextActionSource(TKQNextActionSourceState, TKQN
 }
 
 void TKQStopBuildAction::Describe(TClass<TKQStopBuildAction, TKQFlowControlAction>& c) {
-  c.StoredAs("action.build.stop").Title("Stop Run");
-  c.Property("BuildResult", &TKQStopBuildAction::FBuildResult).Default(false);
+  c.StoredAs("action.build.stop").Title("Stop Run").HelpPage("StopBuild.html", 2910);
+  c.Property("BuildResult", &TKQStopBuildAction::FBuildResult)
+      .Default(false)
+      .Caption("Run Result")
+      .Help("Sets the result of the action so you can control if the build should stop in error or success");
 }
 
 QString TKQStopBuildAction::GetFormattedDescription() const {
   return GetActionName() + (FBuildResult ? u" [Success]"_s : u" [Failure]"_s);
-}
-
-void TKQStopBuildAction::GetPropertyAlias(TStringList& aliases) const {
-  TKQFlowControlAction::GetPropertyAlias(aliases);
-  aliases.push_back(u"BuildResult=Run Result"_s);
-}
-
-void TKQStopBuildAction::GetPropertyHelp(TStringList& help) const {
-  TKQFlowControlAction::GetPropertyHelp(help);
-  help.push_back(
-      u"BuildResult=Sets the result of the action so you can control if the build should stop in error or "
-      "success"_s);
 }
 
 bool TKQStopBuildAction::Execute() {

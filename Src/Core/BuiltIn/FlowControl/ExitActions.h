@@ -12,8 +12,6 @@ class TKQExitActionListAction : public TKQAction {
   static void Describe(TClass<TKQExitActionListAction, TKQAction>& c);
 
   TKQActionType GetActionType() const override { return TKQActionType::atExitActionListAction; }
-  int GetHelpTopicID() const override { return 3040; }
-  QString GetQuickHelpFilename() const override { return u"ExitActionList.html"_s; }
 
  protected:
   bool Execute() override;
@@ -28,10 +26,6 @@ class TKQStopBuildAction : public TKQFlowControlAction {
   TKQActionType GetActionType() const override { return TKQActionType::atStopAction; }
   bool GetIsErrorFatal() const override { return false; }
   QString GetFormattedDescription() const override;
-  int GetHelpTopicID() const override { return 2910; }
-  QString GetQuickHelpFilename() const override { return u"StopBuild.html"_s; }
-  void GetPropertyAlias(TStringList& aliases) const override;
-  void GetPropertyHelp(TStringList& help) const override;
 
  protected:
   bool Execute() override;

@@ -9,17 +9,44 @@
 namespace Tarvo {
 
 void TKQForLoop::Describe(TClass<TKQForLoop, TKQBaseIterator>& c) {
-  c.StoredAs("action.forloop").Title("For Loop");
-  c.Property("FromValue", &TKQForLoop::FFromValue).Default(0);
-  c.Property("ToValue", &TKQForLoop::FToValue).Default(0);
-  c.Property("StepValue", &TKQForLoop::FStepValue).Default(1);
-  c.Property("UseFromVariable", &TKQForLoop::FUseFromVariable).Default(false);
-  c.Property("UseToVariable", &TKQForLoop::FUseToVariable).Default(false);
-  c.Property("UseStepVariable", &TKQForLoop::FUseStepVariable).Default(false);
-  c.Property("FromVariable", &TKQForLoop::FFromVariable).OfType("TVariableName");
-  c.Property("ToVariable", &TKQForLoop::FToVariable).OfType("TVariableName");
-  c.Property("StepVariable", &TKQForLoop::FStepVariable).OfType("TVariableName");
-  c.Property("SubtractOneFromVar", &TKQForLoop::FSubtractOneFromVar).Default(false);
+  c.StoredAs("action.forloop").Title("For Loop").HelpPage("ForLoop.html", 5020);
+  c.Property("FromValue", &TKQForLoop::FFromValue)
+      .Default(0)
+      .Caption("From Value")
+      .Help("From Value (integer)");
+  c.Property("ToValue", &TKQForLoop::FToValue).Default(0).Caption("To Value").Help("To Value (integer)");
+  c.Property("StepValue", &TKQForLoop::FStepValue)
+      .Default(1)
+      .Caption("Step Value")
+      .Help("Step Value (integer)");
+  c.Property("UseFromVariable", &TKQForLoop::FUseFromVariable)
+      .Default(false)
+      .Caption("Use From Variable")
+      .Help("Use From Variable (instead of the From value)");
+  c.Property("UseToVariable", &TKQForLoop::FUseToVariable)
+      .Default(false)
+      .Caption("Use To Variable")
+      .Help("Use To Variable (instead of the To value)");
+  c.Property("UseStepVariable", &TKQForLoop::FUseStepVariable)
+      .Default(false)
+      .Caption("Use Step Variable")
+      .Help("Use Step Variable (instead of the Step value)");
+  c.Property("FromVariable", &TKQForLoop::FFromVariable)
+      .OfType("TVariableName")
+      .Caption("From Variable")
+      .Help("Variable representing the From value");
+  c.Property("ToVariable", &TKQForLoop::FToVariable)
+      .OfType("TVariableName")
+      .Caption("To Variable")
+      .Help("Variable representing the To value");
+  c.Property("StepVariable", &TKQForLoop::FStepVariable)
+      .OfType("TVariableName")
+      .Caption("Step Variable")
+      .Help("Variable respresenting the Step value");
+  c.Property("SubtractOneFromVar", &TKQForLoop::FSubtractOneFromVar)
+      .Default(false)
+      .Caption("Subtract One From To Variable")
+      .Help("Subtracts 1 From the value of the To variable");
   c.Property("LoopValueInLogTitle", &TKQForLoop::FLoopValueInLogTitle).Default(true);
 }
 
@@ -32,29 +59,6 @@ QString TKQForLoop::GetFormattedDescription() const {
                               describe(FToValue, FUseToVariable, FToVariable));
   if (!FUseStepVariable && FStepValue == 1) return text;
   return text + Format(u" Step [ %s ]", describe(FStepValue, FUseStepVariable, FStepVariable));
-}
-
-void TKQForLoop::GetPropertyAlias(TStringList& aliases) const {
-  TKQBaseIterator::GetPropertyAlias(aliases);
-  aliases.insert(
-      aliases.end(),
-      {u"[For Loop]"_s, u"FromValue=From Value"_s, u"ToValue=To Value"_s, u"StepValue=Step Value"_s,
-       u"UseFromVariable=Use From Variable"_s, u"UseToVariable=Use To Variable"_s,
-       u"UseStepVariable=Use Step Variable"_s, u"FromVariable=From Variable"_s, u"ToVariable=To Variable"_s,
-       u"StepVariable=Step Variable"_s, u"SubtractOneFromVar=Subtract One From To Variable"_s});
-}
-
-void TKQForLoop::GetPropertyHelp(TStringList& help) const {
-  TKQBaseIterator::GetPropertyHelp(help);
-  help.insert(help.end(), {u"FromValue=From Value (integer)"_s, u"ToValue=To Value (integer)"_s,
-                           u"StepValue=Step Value (integer)"_s,
-                           u"UseFromVariable=Use From Variable (instead of the From value)"_s,
-                           u"UseToVariable=Use To Variable (instead of the To value)"_s,
-                           u"UseStepVariable=Use Step Variable (instead of the Step value)"_s,
-                           u"FromVariable=Variable representing the From value"_s,
-                           u"ToVariable=Variable representing the To value"_s,
-                           u"StepVariable=Variable respresenting the Step value"_s,
-                           u"SubtractOneFromVar=Subtracts 1 From the value of the To variable"_s});
 }
 
 // The run. Variables are read again for every iteration.

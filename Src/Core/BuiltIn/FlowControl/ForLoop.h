@@ -11,10 +11,6 @@ class TKQForLoop : public TKQBaseIterator {
   TKQForLoop() { FVariableNotCompulsory = true; }
 
   QString GetFormattedDescription() const override;
-  int GetHelpTopicID() const override { return 5020; }
-  QString GetQuickHelpFilename() const override { return u"ForLoop.html"_s; }
-  void GetPropertyAlias(TStringList& aliases) const override;
-  void GetPropertyHelp(TStringList& help) const override;
 
  protected:
   bool BeforeFirstIteration() override;

@@ -15,7 +15,7 @@ QString DefaultValueOf(const IVariable& variable) {
 }  // namespace
 
 void TGroupAction::Describe(TClass<TGroupAction, TKQAction>& c) {
-  c.StoredAs("action.group").Title("Action Group");
+  c.StoredAs("action.group").Title("Action Group").HelpPage("ActionGroup.html", 508);
 }
 
 TGroupAction::TGroupAction() : FVariables(New<TVariableNamespace>()) {

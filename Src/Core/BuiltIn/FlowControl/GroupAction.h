@@ -12,9 +12,6 @@ class TGroupAction : public TKQAction, public IOwnsVariableNamespace, public IAc
   static void Describe(TClass<TGroupAction, TKQAction>& c);
   TGroupAction();
 
-  int GetHelpTopicID() const override { return 508; }
-  QString GetQuickHelpFilename() const override { return u"ActionGroup.html"_s; }
-
   void GetChildren(const TSerializeChildProc& proc) const override;
   void AddChildObject(const std::shared_ptr<TSerializableObject>& child) override;
 

@@ -5,7 +5,7 @@
 namespace Tarvo {
 
 void TKQIfPrevFailedAction::Describe(TClass<TKQIfPrevFailedAction, TKQFlowControlAction>& c) {
-  c.StoredAs("action.if.prevfailed").Title("If Prev Action Failed");
+  c.StoredAs("action.if.prevfailed").Title("If Prev Action Failed").HelpPage("PrevActionFailed.html", 3050);
 }
 
 bool TKQIfPrevFailedAction::Execute() {

@@ -10,8 +10,6 @@ class TKQIfPrevFailedAction : public TDecision<TKQFlowControlAction> {
   static void Describe(TClass<TKQIfPrevFailedAction, TKQFlowControlAction>& c);
 
   TKQActionType GetActionType() const override { return TKQActionType::atIfThenAction; }
-  int GetHelpTopicID() const override { return 3050; }
-  QString GetQuickHelpFilename() const override { return u"PrevActionFailed.html"_s; }
 
  protected:
   bool Execute() override;

@@ -26,13 +26,14 @@ QString Shorten(const QString& text) {
 }  // namespace
 
 void TKQIfThenAction::Describe(TClass<TKQIfThenAction, TKQAction>& c) {
-  c.StoredAs("action.ifthen").Title("If .. Then");
+  c.StoredAs("action.ifthen").Title("If .. Then").HelpPage("IfThenAction.html", 2900);
   c.Property("OperatorsStorageString", &TKQIfThenAction::GetOperatorsStorageString,
-             &TKQIfThenAction::SetOperatorsStorageString);
-  c.Property("LHSStorageString", &TKQIfThenAction::GetLHSStorageString,
-             &TKQIfThenAction::SetLHSStorageString);
-  c.Property("RHSStorageString", &TKQIfThenAction::GetRHSStorageString,
-             &TKQIfThenAction::SetRHSStorageString);
+             &TKQIfThenAction::SetOperatorsStorageString)
+      .NotShown();
+  c.Property("LHSStorageString", &TKQIfThenAction::GetLHSStorageString, &TKQIfThenAction::SetLHSStorageString)
+      .NotShown();
+  c.Property("RHSStorageString", &TKQIfThenAction::GetRHSStorageString, &TKQIfThenAction::SetRHSStorageString)
+      .NotShown();
   c.Property("LHSValues", &TKQIfThenAction::GetLHSValues);
   c.Property("RHSValues", &TKQIfThenAction::GetRHSValues);
   c.Property("Operator", &TKQIfThenAction::GetIfOperator, &TKQIfThenAction::SetIfOperator).NotStored();
@@ -85,12 +86,6 @@ QString TKQIfThenAction::JoinTerms(QStringView pattern, QStringView orText, QStr
 
 QString TKQIfThenAction::GetFormattedDescription() const {
   return u"If"_s + JoinTerms(u" [%s] %s [%s]", u"  or ", u"  and ");
-}
-
-void TKQIfThenAction::GetHiddenProperties(TStringList& properties) const {
-  TKQAction::GetHiddenProperties(properties);
-  properties.insert(properties.end(),
-                    {u"LHSStorageString"_s, u"RHSStorageString"_s, u"OperatorsStorageString"_s});
 }
 
 // The run.

@@ -18,9 +18,6 @@ class TKQIfThenAction : public TDecision<TKQAction> {
 
   TKQActionType GetActionType() const override { return TKQActionType::atIfThenAction; }
   QString GetFormattedDescription() const override;
-  int GetHelpTopicID() const override { return 2900; }
-  QString GetQuickHelpFilename() const override { return u"IfThenAction.html"_s; }
-  void GetHiddenProperties(TStringList& properties) const override;
 
   // The terms: a left and a right value and the operator between them. What a term lacks is empty, or "=".
   int GetTermCount() const;

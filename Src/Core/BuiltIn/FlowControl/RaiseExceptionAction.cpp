@@ -5,22 +5,14 @@
 namespace Tarvo {
 
 void TKQRaiseExceptionAction::Describe(TClass<TKQRaiseExceptionAction, TKQFlowControlAction>& c) {
-  c.StoredAs("action.raise").Title("Raise Exception");
-  c.Property("ExceptionMessage", &TKQRaiseExceptionAction::FExceptionMessage);
+  c.StoredAs("action.raise").Title("Raise Exception").HelpPage("RaiseException.html", 3190);
+  c.Property("ExceptionMessage", &TKQRaiseExceptionAction::FExceptionMessage)
+      .Caption("Exception Message")
+      .Help("A message to store in the log when the action runs");
 }
 
 QString TKQRaiseExceptionAction::GetFormattedDescription() const {
   return Format(u"%s [%s]", GetActionName(), FExceptionMessage);
-}
-
-void TKQRaiseExceptionAction::GetPropertyAlias(TStringList& aliases) const {
-  TKQFlowControlAction::GetPropertyAlias(aliases);
-  aliases.push_back(u"ExceptionMessage=Exception Message"_s);
-}
-
-void TKQRaiseExceptionAction::GetPropertyHelp(TStringList& help) const {
-  TKQFlowControlAction::GetPropertyHelp(help);
-  help.push_back(u"ExceptionMessage=A message to store in the log when the action runs"_s);
 }
 
 bool TKQRaiseExceptionAction::Execute() {

@@ -11,10 +11,6 @@ class TKQRaiseExceptionAction : public TKQFlowControlAction {
 
   bool GetIsErrorFatal() const override { return false; }
   QString GetFormattedDescription() const override;
-  int GetHelpTopicID() const override { return 3190; }
-  QString GetQuickHelpFilename() const override { return u"RaiseException.html"_s; }
-  void GetPropertyAlias(TStringList& aliases) const override;
-  void GetPropertyHelp(TStringList& help) const override;
 
  protected:
   bool Execute() override;

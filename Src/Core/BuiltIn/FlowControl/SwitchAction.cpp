@@ -8,22 +8,14 @@ namespace Tarvo {
 // Switch
 
 void TKQSwitchAction::Describe(TClass<TKQSwitchAction, TKQFlowControlAction>& c) {
-  c.StoredAs("action.switch").Title("Switch");
-  c.Property("SwitchValue", &TKQSwitchAction::FSwitchValue);
+  c.StoredAs("action.switch").Title("Switch").HelpPage("SwitchCase.html", 3020);
+  c.Property("SwitchValue", &TKQSwitchAction::FSwitchValue)
+      .Caption("Switch Value")
+      .Help("The value that will be tested against each case");
   c.Property("AllowBlankValue", &TKQSwitchAction::FAllowBlankValue).Default(false);
 }
 
 QString TKQSwitchAction::GetFormattedDescription() const { return Format(u"Switch [%s]", FSwitchValue); }
-
-void TKQSwitchAction::GetPropertyAlias(TStringList& aliases) const {
-  TKQFlowControlAction::GetPropertyAlias(aliases);
-  aliases.push_back(u"SwitchValue=Switch Value"_s);
-}
-
-void TKQSwitchAction::GetPropertyHelp(TStringList& help) const {
-  TKQFlowControlAction::GetPropertyHelp(help);
-  help.push_back(u"SwitchValue=The value that will be tested against each case"_s);
-}
 
 bool TKQSwitchAction::Execute() {
   FCaseFound = false;
@@ -49,8 +41,10 @@ bool TKQSwitchAction::TestValue(const QString& value, bool useRegex) {
 // Case
 
 void TKQCaseAction::Describe(TClass<TKQCaseAction, TKQFlowControlAction>& c) {
-  c.StoredAs("action.case").Title("Case");
-  c.Property("CaseValue", &TKQCaseAction::FCaseValue);
+  c.StoredAs("action.case").Title("Case").HelpPage("SwitchCase.html", 3030);
+  c.Property("CaseValue", &TKQCaseAction::FCaseValue)
+      .Caption("Case Value")
+      .Help("The value that will be compared with the switch value");
   c.Property("UseRegex", &TKQCaseAction::FUseRegex).Default(false);
   c.Property("ExpandActionLogTitle", &TKQCaseAction::GetExpandActionLogTitle,
              &TKQCaseAction::SetExpandActionLogTitle)
@@ -58,16 +52,6 @@ void TKQCaseAction::Describe(TClass<TKQCaseAction, TKQFlowControlAction>& c) {
 }
 
 QString TKQCaseAction::GetFormattedDescription() const { return Format(u"Case [%s]", FCaseValue); }
-
-void TKQCaseAction::GetPropertyAlias(TStringList& aliases) const {
-  TKQFlowControlAction::GetPropertyAlias(aliases);
-  aliases.push_back(u"CaseValue=Case Value"_s);
-}
-
-void TKQCaseAction::GetPropertyHelp(TStringList& help) const {
-  TKQFlowControlAction::GetPropertyHelp(help);
-  help.push_back(u"CaseValue=The value that will be compared with the switch value"_s);
-}
 
 bool TKQCaseAction::Execute() {
   bool matches = false;

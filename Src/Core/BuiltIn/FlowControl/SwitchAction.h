@@ -17,10 +17,6 @@ class TKQSwitchAction : public TKQFlowControlAction, public IKQSwitchAction {
   TKQActionType GetActionType() const override { return TKQActionType::atSwitchAction; }
   bool GetIsErrorFatal() const override { return false; }
   QString GetFormattedDescription() const override;
-  int GetHelpTopicID() const override { return 3020; }
-  QString GetQuickHelpFilename() const override { return u"SwitchCase.html"_s; }
-  void GetPropertyAlias(TStringList& aliases) const override;
-  void GetPropertyHelp(TStringList& help) const override;
 
   bool TestValue(const QString& value, bool useRegex) override;
   bool CaseFound() const override { return FCaseFound; }
@@ -43,10 +39,6 @@ class TKQCaseAction : public TDecision<TKQFlowControlAction> {
 
   TKQActionType GetActionType() const override { return TKQActionType::atCaseAction; }
   QString GetFormattedDescription() const override;
-  int GetHelpTopicID() const override { return 3030; }
-  QString GetQuickHelpFilename() const override { return u"SwitchCase.html"_s; }
-  void GetPropertyAlias(TStringList& aliases) const override;
-  void GetPropertyHelp(TStringList& help) const override;
 
  protected:
   bool Execute() override;

@@ -16,6 +16,10 @@ bool IsOneOf(const std::shared_ptr<TKQAction>& action, TSet<TKQActionType> types
 
 }  // namespace
 
+void TKQExceptionBlockAction::Describe(TClass<TKQExceptionBlockAction, TKQFlowControlAction>& c) {
+  c.HelpPage("trycatchfinally.html", 3060);
+}
+
 bool TKQExceptionBlockAction::Validate(TKQActionValidationError& errors) {
   try {
     CheckProjectStructure();
@@ -28,7 +32,7 @@ bool TKQExceptionBlockAction::Validate(TKQActionValidationError& errors) {
 
 // Try
 
-void TKQTryAction::Describe(TClass<TKQTryAction, TKQFlowControlAction>& c) {
+void TKQTryAction::Describe(TClass<TKQTryAction, TKQExceptionBlockAction>& c) {
   c.StoredAs("action.try").Title("Try");
 }
 
@@ -54,7 +58,7 @@ bool TKQTryAction::Execute() {
 
 // Catch
 
-void TKQExceptAction::Describe(TClass<TKQExceptAction, TKQFlowControlAction>& c) {
+void TKQExceptAction::Describe(TClass<TKQExceptAction, TKQExceptionBlockAction>& c) {
   c.StoredAs("action.catch").Title("Catch");
   c.Property("ErrorsVariableName", &TKQExceptAction::FErrorsVariableName).OfType("TVariableName");
   c.Property("ErrorActionVariableName", &TKQExceptAction::FErrorActionVariableName).OfType("TVariableName");
@@ -101,7 +105,7 @@ void TKQExceptAction::StoreErrors() {
 
 // Finally
 
-void TKQFinallyAction::Describe(TClass<TKQFinallyAction, TKQFlowControlAction>& c) {
+void TKQFinallyAction::Describe(TClass<TKQFinallyAction, TKQExceptionBlockAction>& c) {
   c.StoredAs("action.finally").Title("Finally");
 }
 
@@ -112,7 +116,7 @@ void TKQFinallyAction::CheckProjectStructure() const {
 
 // End
 
-void TKQEndBlockAction::Describe(TClass<TKQEndBlockAction, TKQFlowControlAction>& c) {
+void TKQEndBlockAction::Describe(TClass<TKQEndBlockAction, TKQExceptionBlockAction>& c) {
   c.StoredAs("action.end").Title("End");
 }
 

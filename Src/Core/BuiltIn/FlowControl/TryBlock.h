@@ -23,8 +23,7 @@ class EProjectStructure : public EFailAction {
 // One part of a block. It fails when the others are not where they belong.
 class TKQExceptionBlockAction : public TKQFlowControlAction {
  public:
-  int GetHelpTopicID() const override { return 3060; }
-  QString GetQuickHelpFilename() const override { return u"trycatchfinally.html"_s; }
+  static void Describe(TClass<TKQExceptionBlockAction, TKQFlowControlAction>& c);
 
  protected:
   virtual void CheckProjectStructure() const = 0;  // raises EProjectStructure
@@ -35,7 +34,7 @@ class TKQExceptionBlockAction : public TKQFlowControlAction {
 
 class TKQTryAction : public TKQExceptionBlockAction {
  public:
-  static void Describe(TClass<TKQTryAction, TKQFlowControlAction>& c);
+  static void Describe(TClass<TKQTryAction, TKQExceptionBlockAction>& c);
   TKQActionType GetActionType() const override { return TKQActionType::atTryAction; }
 
  protected:
@@ -46,7 +45,7 @@ class TKQTryAction : public TKQExceptionBlockAction {
 // The Catch action.
 class TKQExceptAction : public TKQExceptionBlockAction, public IKQCatchAction {
  public:
-  static void Describe(TClass<TKQExceptAction, TKQFlowControlAction>& c);
+  static void Describe(TClass<TKQExceptAction, TKQExceptionBlockAction>& c);
   TKQActionType GetActionType() const override { return TKQActionType::atCatchAction; }
 
   void SetException(bool exception) override { FException = exception; }
@@ -70,7 +69,7 @@ class TKQExceptAction : public TKQExceptionBlockAction, public IKQCatchAction {
 
 class TKQFinallyAction : public TKQExceptionBlockAction {
  public:
-  static void Describe(TClass<TKQFinallyAction, TKQFlowControlAction>& c);
+  static void Describe(TClass<TKQFinallyAction, TKQExceptionBlockAction>& c);
   TKQActionType GetActionType() const override { return TKQActionType::atFinallyAction; }
 
  protected:
@@ -80,7 +79,7 @@ class TKQFinallyAction : public TKQExceptionBlockAction {
 // The End action. With a failure that nobody has handled, it stands for the action that has failed.
 class TKQEndBlockAction : public TKQExceptionBlockAction, public IKQEndAction {
  public:
-  static void Describe(TClass<TKQEndBlockAction, TKQFlowControlAction>& c);
+  static void Describe(TClass<TKQEndBlockAction, TKQExceptionBlockAction>& c);
   TKQActionType GetActionType() const override { return TKQActionType::atEndAction; }
 
   void SetRunResult(bool result) override { FRunResult = result; }

@@ -6,7 +6,7 @@
 namespace Tarvo {
 
 void TWhileAction::Describe(TClass<TWhileAction, TKQAction>& c) {
-  c.StoredAs("action.while").Title("While Loop");
+  c.StoredAs("action.while").Title("While Loop").HelpPage("While.html", 509);
 }
 
 QString TWhileAction::GetFormattedDescription() const {

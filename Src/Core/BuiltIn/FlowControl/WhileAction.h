@@ -12,8 +12,6 @@ class TWhileAction : public TKQAction, public IKQIteratorAction, public IKQActio
 
   QString GetFormattedDescription() const override;
   QString GetStatusText() const override;
-  int GetHelpTopicID() const override { return 509; }
-  QString GetQuickHelpFilename() const override { return u"While.html"_s; }
 
   void ExitLoop() override { FExitCalled = true; }
   bool IsLoopAction() const override { return true; }

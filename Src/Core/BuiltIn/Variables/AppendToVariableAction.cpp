@@ -8,25 +8,21 @@
 namespace Tarvo {
 
 void TAppendToVariableAction::Describe(TClass<TAppendToVariableAction, TKQAction>& c) {
-  c.StoredAs("action.variable.append").Title("Append To Variable");
-  c.Property("SeparateWithCRLF", &TAppendToVariableAction::FSeparateWithCRLF).NotStored();
-  c.Property("SeparateWithTAB", &TAppendToVariableAction::FSeparateWithTAB).NotStored();
-  c.Property("TheVariable", &TAppendToVariableAction::FVariableName).OfType("TVariableName").NotStored();
+  c.StoredAs("action.variable.append").Title("Append To Variable").HelpPage("Plugins\\AppendVariable.html");
+  c.Property("SeparateWithCRLF", &TAppendToVariableAction::FSeparateWithCRLF).NotStored().NotShown();
+  c.Property("SeparateWithTAB", &TAppendToVariableAction::FSeparateWithTAB).NotStored().NotShown();
+  c.Property("TheVariable", &TAppendToVariableAction::FVariableName)
+      .OfType("TVariableName")
+      .NotStored()
+      .NotShown();
   c.Property("ExpandVariables", &TAppendToVariableAction::FExpandVariables).Default(true);
-  c.Property("NewValue", &TAppendToVariableAction::FNewValue);
+  c.Property("NewValue", &TAppendToVariableAction::FNewValue).Secret(&TAppendToVariableAction::IsSecret);
   c.Property("VariableName", &TAppendToVariableAction::FVariableName).OfType("TVariableName");
   c.Property("Separator", &TAppendToVariableAction::FSeparator).Default(TAppendSeparator::sepNone);
 }
 
 QString TAppendToVariableAction::GetFormattedDescription() const {
   return Format(u"%s[%s]", GetActionName(), FVariableName);
-}
-
-void TAppendToVariableAction::GetHiddenProperties(TStringList& properties) const {
-  TKQAction::GetHiddenProperties(properties);
-  properties.insert(properties.end(), {u"SeparateWithCRLF"_s, u"SeparateWithTAB"_s, u"TheVariable"_s});
-  // The log of a run shows the properties that are not hidden.
-  if (GetActionContext() && IsSecret()) properties.push_back(u"NewValue"_s);
 }
 
 bool TAppendToVariableAction::IsSecret() const {
@@ -48,8 +44,10 @@ bool TAppendToVariableAction::Validate(TKQActionValidationError& errors) {
 }
 
 bool TAppendToVariableAction::Execute() {
-  constexpr QStringView separators[] = {u"", u"\r\n", u"\t"};
-  try {
+  const QString heading = Format(u"Unable to Append to Variable : %s to : %s", FVariableName,
+                                 IsSecret() ? u"*****"_s : FNewValue);
+  return Attempt(heading, [this] {
+    constexpr QStringView separators[] = {u"", u"\r\n", u"\t"};
     if (FVariableName.isEmpty()) throw EException(u"No Variable specified"_s);
     if (!IsVariableDefined(FVariableName))
       throw EException(Format(u"Variable %s is not defined or in scope.", FVariableName));
@@ -57,14 +55,7 @@ bool TAppendToVariableAction::Execute() {
     const QString text = FExpandVariables ? ExpandExpression(FNewValue, true) : FNewValue;
     GetVariableNameSpace()->AppendToVariable(FVariableName, separators[size_t(FSeparator)].toString(), text);
     LogSuccess(u"Value appended to variable : "_s + FVariableName);
-    return true;
-  } catch (const std::exception&) {
-    const QString message = CurrentExceptionMessage();
-    LogError(Format(u"Unable to Append to Variable : %s to : %s", FVariableName,
-                    IsSecret() ? u"*****"_s : FNewValue));
-    LogError(message);
-    return false;
-  }
+  });
 }
 
 }  // namespace Tarvo

@@ -12,8 +12,6 @@ class TAppendToVariableAction : public TKQAction {
   static void Describe(TClass<TAppendToVariableAction, TKQAction>& c);
 
   QString GetFormattedDescription() const override;
-  QString GetQuickHelpFilename() const override { return u"Plugins\\AppendVariable.html"_s; }
-  void GetHiddenProperties(TStringList& properties) const override;
   void Loaded() override;
 
  protected:

@@ -29,17 +29,43 @@ bool HasDefaultValue(const IVariable& variable) {
 }  // namespace
 
 void TKQDefineVariableAction::Describe(TClass<TKQDefineVariableAction, TKQAction>& c) {
-  c.StoredAs("action.variable.define").Title("Define Variable (Deprecated)");
-  c.Property("KQVariable", &TKQDefineVariableAction::FKQVariable);
-  c.Property("DefaultValue", &TKQDefineVariableAction::FDefaultValue);
-  c.Property("EnvironmentVariable", &TKQDefineVariableAction::FEnvironmentVariable).Default(false);
-  c.Property("Macro", &TKQDefineVariableAction::FMacro).Default(false);
-  c.Property("Persistent", &TKQDefineVariableAction::FPersistent).Default(false);
-  c.Property("FailIfAlreadyDefined", &TKQDefineVariableAction::FFailIfAlreadyDefined).Default(false);
-  c.Property("SetDefaultIfUndefined", &TKQDefineVariableAction::FSetDefaultIfUndefined).Default(true);
+  c.StoredAs("action.variable.define")
+      .Title("Define Variable (Deprecated)")
+      .HelpPage("DefineVariable.html", 5240);
+  c.Property("KQVariable", &TKQDefineVariableAction::FKQVariable)
+      .Caption("New Variable Name")
+      .Help("The name of the new variable to define");
+  c.Property("DefaultValue", &TKQDefineVariableAction::FDefaultValue)
+      .Secret(&TKQDefineVariableAction::IsSecret)
+      .Caption("Default Value")
+      .Help("The default value to assign to the variable");
+  c.Property("EnvironmentVariable", &TKQDefineVariableAction::FEnvironmentVariable)
+      .Default(false)
+      .Caption("Environment Variable")
+      .Help("Make available as an Windows Environment Variable");
+  c.Property("Macro", &TKQDefineVariableAction::FMacro)
+      .Default(false)
+      .Caption("Is Macro")
+      .Help("Macro variables are fully re-evaluated ever time they are used");
+  c.Property("Persistent", &TKQDefineVariableAction::FPersistent)
+      .Default(false)
+      .Caption("Is Persistent")
+      .Help(
+          "The value of a persistent variable is automatically saved and loaded when the project is closed "
+          "and opened");
+  c.Property("FailIfAlreadyDefined", &TKQDefineVariableAction::FFailIfAlreadyDefined)
+      .Default(false)
+      .Caption("Fail if already defined")
+      .Help("Fail the action if the variable is already defined");
+  c.Property("SetDefaultIfUndefined", &TKQDefineVariableAction::FSetDefaultIfUndefined)
+      .Default(true)
+      .Caption("Set default if defined")
+      .Help("If the variable is already defined, then set it's value to the default value specified");
   c.Property("SetOptionsIfDefined", &TKQDefineVariableAction::FSetOptionsIfDefined).Default(false);
   c.Property("ExpandExpressionBeforeSetting", &TKQDefineVariableAction::FExpandExpressionBeforeSetting)
-      .Default(false);
+      .Default(false)
+      .Caption("Expand expression before setting")
+      .Help("Determins if the variable value will be expanded or not");
   c.Property("BasicType", &TKQDefineVariableAction::FBasicType).Default(TVariableType::btVariant);
   c.Property("FormatString", &TKQDefineVariableAction::FFormatString);
 }
@@ -48,37 +74,7 @@ QString TKQDefineVariableAction::GetFormattedDescription() const {
   return Format(u"%s [ Project : %s]", GetActionName(), FKQVariable);
 }
 
-void TKQDefineVariableAction::GetHiddenProperties(TStringList& properties) const {
-  TKQAction::GetHiddenProperties(properties);
-  // The log of a run shows the properties that are not hidden.
-  if (GetActionContext() && FBasicType == TVariableType::btPassword) properties.push_back(u"DefaultValue"_s);
-}
-
-void TKQDefineVariableAction::GetPropertyAlias(TStringList& aliases) const {
-  TKQAction::GetPropertyAlias(aliases);
-  aliases.insert(
-      aliases.end(),
-      {u"[Define Variable]"_s, u"KQVariable=New Variable Name"_s, u"DefaultValue=Default Value"_s,
-       u"EnvironmentVariable=Environment Variable"_s, u"Macro=Is Macro"_s, u"Persistent=Is Persistent"_s,
-       u"FailIfAlreadyDefined=Fail if already defined"_s, u"SetDefaultIfUndefined=Set default if defined"_s,
-       u"ExpandExpressionBeforeSetting=Expand expression before setting"_s});
-}
-
-void TKQDefineVariableAction::GetPropertyHelp(TStringList& help) const {
-  TKQAction::GetPropertyHelp(help);
-  help.insert(
-      help.end(),
-      {u"KQVariable=The name of the new variable to define"_s,
-       u"DefaultValue=The default value to assign to the variable"_s,
-       u"EnvironmentVariable=Make available as an Windows Environment Variable"_s,
-       u"Macro=Macro variables are fully re-evaluated ever time they are used"_s,
-       u"Persistent=The value of a persistent variable is automatically saved and loaded when the project is "
-       "closed and opened"_s,
-       u"FailIfAlreadyDefined=Fail the action if the variable is already defined"_s,
-       u"SetDefaultIfUndefined=If the variable is already defined, then set it's value to the default value "
-       "specified"_s,
-       u"ExpandExpressionBeforeSetting=Determins if the variable value will be expanded or not"_s});
-}
+bool TKQDefineVariableAction::IsSecret() const { return FBasicType == TVariableType::btPassword; }
 
 bool TKQDefineVariableAction::Execute() {
   QString name, defaultValue = FDefaultValue;

@@ -14,16 +14,12 @@ class TKQDefineVariableAction : public TKQAction {
   static void Describe(TClass<TKQDefineVariableAction, TKQAction>& c);
 
   QString GetFormattedDescription() const override;
-  int GetHelpTopicID() const override { return 5240; }
-  QString GetQuickHelpFilename() const override { return u"DefineVariable.html"_s; }
-  void GetHiddenProperties(TStringList& properties) const override;
-  void GetPropertyAlias(TStringList& aliases) const override;
-  void GetPropertyHelp(TStringList& help) const override;
 
  protected:
   bool Execute() override;
 
  private:
+  bool IsSecret() const;
   void AddVariableToProject(const QString& name, const QString& defaultValue);
   void AddVariable(TVariableNamespace& variables, const QString& name, const QString& defaultValue);
   void SetDefaultValue(TVariableNamespace& variables, IVariable& variable, const QString& defaultValue);

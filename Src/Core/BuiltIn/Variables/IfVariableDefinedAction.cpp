@@ -5,7 +5,9 @@
 namespace Tarvo {
 
 void TKQIfVariableDefined::Describe(TClass<TKQIfVariableDefined, TKQAction>& c) {
-  c.StoredAs("action.variable.ifdefined").Title("If Variable Defined");
+  c.StoredAs("action.variable.ifdefined")
+      .Title("If Variable Defined")
+      .HelpPage("IfVariableDefined.html", 5190);
   c.Property("FailIfNotDefined", &TKQIfVariableDefined::FFailIfNotDefined).Default(false);
   c.Property("KQVariable", &TKQIfVariableDefined::FKQVariable).OfType("TVariableName");
   c.Property("Invert", &TKQIfVariableDefined::FInvert).Default(false);

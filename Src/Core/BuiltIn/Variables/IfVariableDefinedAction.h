@@ -11,8 +11,6 @@ class TKQIfVariableDefined : public TDecision<TKQAction> {
 
   TKQActionType GetActionType() const override { return TKQActionType::atIfThenAction; }
   QString GetFormattedDescription() const override;
-  int GetHelpTopicID() const override { return 5190; }
-  QString GetQuickHelpFilename() const override { return u"IfVariableDefined.html"_s; }
 
  protected:
   bool Execute() override;

@@ -6,7 +6,7 @@
 namespace Tarvo {
 
 void TKQResetVariableAction::Describe(TClass<TKQResetVariableAction, TKQAction>& c) {
-  c.StoredAs("action.variable.reset").Title("Reset Variable to Default");
+  c.StoredAs("action.variable.reset").Title("Reset Variable to Default").HelpPage("ResetVariable.html", 5250);
   c.Property("KQVariable", &TKQResetVariableAction::FKQVariable).OfType("TVariableName");
 }
 
@@ -15,18 +15,12 @@ QString TKQResetVariableAction::GetFormattedDescription() const {
 }
 
 bool TKQResetVariableAction::Execute() {
-  try {
+  return Attempt(u"An error occured. The variable could not reset : "_s, [this] {
     if (!IsVariableDefined(FKQVariable))
       throw EException(Format(u"Variable %s is not defined or in scope.", FKQVariable));
     CheckIsNoMacro(*this, FKQVariable);
     SetVariable(FKQVariable, GetVariableDefaultValue(FKQVariable));
-    return true;
-  } catch (const std::exception&) {
-    const QString message = CurrentExceptionMessage();
-    LogError(u"An error occured. The variable could not reset : "_s);
-    LogError(message);
-    return false;
-  }
+  });
 }
 
 }  // namespace Tarvo

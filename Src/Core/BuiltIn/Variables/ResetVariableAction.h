@@ -10,8 +10,6 @@ class TKQResetVariableAction : public TKQAction {
   static void Describe(TClass<TKQResetVariableAction, TKQAction>& c);
 
   QString GetFormattedDescription() const override;
-  int GetHelpTopicID() const override { return 5250; }
-  QString GetQuickHelpFilename() const override { return u"ResetVariable.html"_s; }
 
  protected:
   bool Execute() override;

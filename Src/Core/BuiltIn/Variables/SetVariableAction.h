@@ -58,11 +58,6 @@ class TSetVariableAction : public TKQAction {
   static void SetModifierKey(const QString& key);
 
   QString GetFormattedDescription() const override;
-  int GetHelpTopicID() const override { return 510; }
-  QString GetQuickHelpFilename() const override { return u"Plugins\\SetVariable.html"_s; }
-  void GetHiddenProperties(TStringList& properties) const override;
-  void GetPropertyAlias(TStringList& aliases) const override;
-  void GetPropertyHelp(TStringList& help) const override;
 
   const QString& GetNewValue() const { return FNewValue; }
   void SetNewValue(const QString& value);

@@ -10,6 +10,17 @@ bool TPropertyInfo::IsStored(const TObject& object) const {
   return !FNeverStored && (!FStoredRule || (object.*FStoredRule)());
 }
 
+bool TPropertyInfo::IsSecret(const TObject& object) const {
+  return FEncrypted || FSecret || (FSecretRule && (object.*FSecretRule)());
+}
+
+void TPropertyInfo::TakeTexts(const TPropertyInfo& inherited) {
+  FCaption = inherited.FCaption;
+  FHelp = inherited.FHelp;
+  FShown = inherited.FShown;
+  FShownReadOnly = inherited.FShownReadOnly;
+}
+
 TVariant TMethodInfo::Call(TObject& object, std::span<TVariant> arguments) const {
   if (arguments.size() > FParameters.size() || arguments.size() + FOptional < FParameters.size())
     throw EException(
@@ -39,6 +50,11 @@ TClassInfo::TClassInfo(const QString& name, const TClassInfo* base, Detail::TFac
   if (!base) return;
   FProperties = base->FProperties;
   FMethods = base->FMethods;
+  FSections = base->FSections;
+  FHidden = base->FHidden;
+  FEvents = base->FEvents;
+  FHelpPage = base->FHelpPage;
+  FHelpTopic = base->FHelpTopic;
 }
 
 bool TClassInfo::DescendsFrom(const TClassInfo& other) const {
@@ -62,11 +78,43 @@ void TClassInfo::AddProperty(std::unique_ptr<TPropertyInfo> property) {
     return SameAscii(other->GetName(), property->GetName());
   };
   const auto inherited = std::ranges::find_if(FProperties, same);
-  if (inherited != FProperties.end())
-    *inherited = property.get();
-  else
+  property->FSection = FSection;
+  if (inherited != FProperties.end()) {
+    property->TakeTexts(**inherited);
+    Replace(*inherited, property.get());
+  } else {
     FProperties.push_back(property.get());
+  }
   FOwnProperties.push_back(std::move(property));
+}
+
+void TClassInfo::Replace(const TPropertyInfo* inherited, const TPropertyInfo* property) {
+  std::ranges::replace(FProperties, inherited, property);
+  std::ranges::replace(FHidden, inherited, property);
+  for (TPropertySection& section : FSections) std::ranges::replace(section.Properties, inherited, property);
+}
+
+const TPropertyInfo& TClassInfo::GetDeclared(const char* name) const {
+  const QString text = QString::fromLatin1(name);
+  const auto found = std::ranges::find(FProperties, text, &TPropertyInfo::GetName);
+  Assert(found != FProperties.end(), "An editor shows properties that the class has");
+  return **found;
+}
+
+void TClassInfo::AddToSection(const QString& heading, const TPropertyInfo* property) {
+  for (const TPropertySection& section : FSections)
+    if (std::ranges::find(section.Properties, property) != section.Properties.end()) return;
+  const auto section = std::ranges::find(FSections, heading, &TPropertySection::Heading);
+  if (section != FSections.end())
+    section->Properties.push_back(property);
+  else
+    FSections.push_back({heading, {property}});
+}
+
+const TEventInfo* TClassInfo::FindEvent(QStringView name) const {
+  const auto found = std::ranges::find_if(
+      FEvents, [name](const TEventInfo& event) { return SameLetters(event.Name, name); });
+  return found == FEvents.end() ? nullptr : &*found;
 }
 
 void TClassInfo::AddMethod(std::unique_ptr<TMethodInfo> method) {
@@ -86,6 +134,14 @@ void TClassInfo::Finish() {
   std::ranges::stable_sort(FSortedProperties, [](const TPropertyInfo* left, const TPropertyInfo* right) {
     return CompareLetters(left->GetName(), right->GetName()) < 0;
   });
+  for (const auto& property : FOwnProperties) {
+    const bool isListed = !property->FCaption.isEmpty() || !property->FSection.isEmpty();
+    const bool isHidden = std::ranges::find(FHidden, property.get()) != FHidden.end();
+    if (property->FShown && isListed)
+      AddToSection(property->FSection, property.get());
+    else if (!property->FShown && !isHidden)
+      FHidden.push_back(property.get());
+  }
   for (const TPropertyInfo* property : FProperties) {
     FPropertyIndex.emplace(property->GetName(), property);
     if (!property->GetScriptName().isEmpty())

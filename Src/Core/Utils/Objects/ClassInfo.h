@@ -46,6 +46,10 @@ class TPropertyInfo {
   QString GetEncryptionKey() const { return FKey ? FKey() : QString(); }  // empty: the project's
   const QString& GetFormerName() const { return FFormerName; }
   const QString& GetScriptName() const { return FScriptName; }  // empty when scripts do not see it
+  const QString& GetCaption() const { return FCaption.isEmpty() ? FName : FCaption; }
+  const QString& GetHelp() const { return FHelp; }
+  bool IsShownReadOnly() const { return FShownReadOnly; }
+  bool IsSecret(const TObject& object) const;  // its value must not be shown
 
   bool IsStored(const TObject& object) const;
   bool HasDefault() const { return FHasDefault; }
@@ -68,12 +72,15 @@ class TPropertyInfo {
   friend class TClass;
   friend class TClassInfo;
 
-  QString FName, FTypeName, FFormerName, FScriptName;
+  void TakeTexts(const TPropertyInfo& inherited);
+
+  QString FName, FTypeName, FFormerName, FScriptName, FCaption, FHelp, FSection;
   TValueKind FKind = TValueKind::Text;
   const TEnumInfo* FEnum = nullptr;
   bool FReadOnly = false, FPublished = true, FForced = false, FEncrypted = false, FHasDefault = false;
-  bool FNeverStored = false;
+  bool FNeverStored = false, FShown = true, FShownReadOnly = false, FSecret = false;
   bool (TObject::*FStoredRule)() const = nullptr;
+  bool (TObject::*FSecretRule)() const = nullptr;
   QString (*FKey)() = nullptr;
 };
 
@@ -109,6 +116,18 @@ class TMethodInfo {
   int FOptional = 0;
 };
 
+// One event that can have a script, with its parameters behind "Action".
+struct TEventInfo {
+  QString Name;
+  std::vector<TEventParameter> Parameters;
+};
+
+// Properties under one heading of an editor. An empty heading stands for the title of the class.
+struct TPropertySection {
+  QString Heading;
+  std::vector<const TPropertyInfo*> Properties;
+};
+
 class TClassInfo {
  public:
   TClassInfo(const QString& name, const TClassInfo* base, Detail::TFactory factory);
@@ -118,6 +137,8 @@ class TClassInfo {
   const QString& GetTitle() const { return FTitle; }
   std::span<const QString> GetStoredAliases() const { return FStoredAliases; }
   std::span<const QString> GetFormerNames() const { return FFormerNames; }
+  const QString& GetHelpPage() const { return FHelpPage; }
+  int GetHelpTopic() const { return FHelpTopic; }  // -1: none
   const TClassInfo* GetBase() const { return FBase; }
   bool DescendsFrom(const TClassInfo& other) const;  // also true for the class itself
 
@@ -129,6 +150,12 @@ class TClassInfo {
   std::span<const TPropertyInfo* const> GetSortedProperties() const { return FSortedProperties; }  // by name
   std::span<const TMethodInfo* const> GetMethods() const { return FMethods; }
   const TPropertyInfo* FindProperty(QStringView name) const;
+
+  // For editors: the properties that have a caption or a section, and those that are left out.
+  std::span<const TPropertySection> GetSections() const { return FSections; }
+  std::span<const TPropertyInfo* const> GetHiddenProperties() const { return FHidden; }
+  std::span<const TEventInfo> GetEvents() const { return FEvents; }  // inherited ones first
+  const TEventInfo* FindEvent(QStringView name) const;
 
   // By the name in scripts; one of the two is set where the member exists.
   struct TMember {
@@ -146,9 +173,13 @@ class TClassInfo {
 
   void AddProperty(std::unique_ptr<TPropertyInfo> property);
   void AddMethod(std::unique_ptr<TMethodInfo> method);
+  const TPropertyInfo& GetDeclared(const char* name) const;
+  void Replace(const TPropertyInfo* inherited, const TPropertyInfo* property);
+  void AddToSection(const QString& heading, const TPropertyInfo* property);
   void Finish();
 
-  QString FName, FStoredName, FTitle;
+  QString FName, FStoredName, FTitle, FHelpPage;
+  int FHelpTopic = -1;
   std::vector<QString> FStoredAliases, FFormerNames;
   const TClassInfo* FBase;
   Detail::TFactory FFactory;
@@ -156,6 +187,10 @@ class TClassInfo {
   std::vector<std::unique_ptr<TMethodInfo>> FOwnMethods;
   std::vector<const TPropertyInfo*> FProperties, FSortedProperties;
   std::vector<const TMethodInfo*> FMethods;
+  std::vector<TPropertySection> FSections;
+  QString FSection;  // of the properties that are being described
+  std::vector<const TPropertyInfo*> FHidden;
+  std::vector<TEventInfo> FEvents;
   TNameMap<const TPropertyInfo*> FPropertyIndex;
   TNameMap<TMember> FScriptMembers;
 };

@@ -215,8 +215,45 @@ TPropertySetup<V>& TPropertySetup<V>::Alias(const char* name) {
 }
 
 template <class V>
-TPropertySetup<V>& TPropertySetup<V>::Hidden() {
+TPropertySetup<V>& TPropertySetup<V>::NotScripted() {
   FProperty.FScriptName.clear();
+  return *this;
+}
+
+template <class V>
+TPropertySetup<V>& TPropertySetup<V>::Caption(const char* text) {
+  FProperty.FCaption = QString::fromUtf8(text);
+  return *this;
+}
+
+template <class V>
+TPropertySetup<V>& TPropertySetup<V>::Help(const char* text) {
+  FProperty.FHelp = QString::fromUtf8(text);
+  return *this;
+}
+
+template <class V>
+TPropertySetup<V>& TPropertySetup<V>::ReadOnly() {
+  FProperty.FShownReadOnly = true;
+  return *this;
+}
+
+template <class V>
+TPropertySetup<V>& TPropertySetup<V>::NotShown() {
+  FProperty.FShown = false;
+  return *this;
+}
+
+template <class V>
+TPropertySetup<V>& TPropertySetup<V>::Secret() {
+  FProperty.FSecret = true;
+  return *this;
+}
+
+template <class V>
+template <class C>
+TPropertySetup<V>& TPropertySetup<V>::Secret(bool (C::*rule)() const) {
+  FProperty.FSecretRule = static_cast<bool (TObject::*)() const>(rule);
   return *this;
 }
 
@@ -241,6 +278,39 @@ TClass<T, Base>& TClass<T, Base>::FormerClass(const char* name) {
 template <class T, class Base>
 TClass<T, Base>& TClass<T, Base>::Title(const char* title) {
   FInfo.FTitle = QString::fromUtf8(title);
+  return *this;
+}
+
+template <class T, class Base>
+TClass<T, Base>& TClass<T, Base>::HelpPage(const char* file, int topic) {
+  FInfo.FHelpPage = QString::fromLatin1(file);
+  FInfo.FHelpTopic = topic;
+  return *this;
+}
+
+template <class T, class Base>
+TClass<T, Base>& TClass<T, Base>::Section(const char* heading) {
+  FInfo.FSection = QString::fromUtf8(heading);
+  return *this;
+}
+
+template <class T, class Base>
+TClass<T, Base>& TClass<T, Base>::Section(const char* heading,
+                                          std::initializer_list<const char*> properties) {
+  for (const char* name : properties)
+    FInfo.AddToSection(QString::fromUtf8(heading), &FInfo.GetDeclared(name));
+  return *this;
+}
+
+template <class T, class Base>
+TClass<T, Base>& TClass<T, Base>::NotShown(std::initializer_list<const char*> properties) {
+  for (const char* name : properties) FInfo.FHidden.push_back(&FInfo.GetDeclared(name));
+  return *this;
+}
+
+template <class T, class Base>
+TClass<T, Base>& TClass<T, Base>::Event(const char* name, std::initializer_list<TEventParameter> parameters) {
+  FInfo.FEvents.push_back({QString::fromLatin1(name), parameters});
   return *this;
 }
 

@@ -17,6 +17,7 @@ class TPropertyInfo;
 class TMethodInfo;
 template <class T, class Base>
 class TClass;
+struct TEventParameter;
 
 // Made by New only. Scripts see the members of its class table.
 class TObject : public IDispatch, public std::enable_shared_from_this<TObject> {
@@ -87,7 +88,16 @@ class TPropertySetup {
   TPropertySetup& OfType(const char* name);       // "TVariableName", ...
   TPropertySetup& RenamedFrom(const char* name);  // the name in older files
   TPropertySetup& Alias(const char* name);        // the name in scripts
-  TPropertySetup& Hidden();                       // not in scripts
+  TPropertySetup& NotScripted();
+
+  // For editors and for the log of a run.
+  TPropertySetup& Caption(const char* text);  // the name that people see
+  TPropertySetup& Help(const char* text);
+  TPropertySetup& ReadOnly();  // for people; code may set it
+  TPropertySetup& NotShown();
+  TPropertySetup& Secret();  // the value is never shown
+  template <class C>
+  TPropertySetup& Secret(bool (C::*rule)() const);
 
  private:
   TPropertyInfo& FProperty;
@@ -106,16 +116,27 @@ class TMethodSetup {
   TMethodInfo& FMethod;
 };
 
+// A parameter of an event. The script may set the one that is passed by reference.
+struct TEventParameter {
+  const char* Name;
+  const char* TypeName = "";  // for editors; empty when it can be anything
+  bool IsByReference = false;
+};
+constexpr TEventParameter ByReference(const char* name, const char* typeName = "") {
+  return {name, typeName, true};
+}
+
 // How a class describes itself, once, in its .cpp, which includes "Utils/Objects/ClassTable.h":
 //
 //   void TSetVariableAction::Describe(TClass<TSetVariableAction, TKQAction>& c) {
-//     c.StoredAs("action.variable.set").Title("Set Variable");
-//     c.Property("VariableName", &TSetVariableAction::FVariableName);
+//     c.StoredAs("action.variable.set").Title("Set Variable").HelpPage("SetVariable.html", 510);
+//     c.Property("VariableName", &TSetVariableAction::FVariableName).Caption("Variable Name");
 //     c.Property("Modifier", &TSetVariableAction::FModifier).Default(TKQSetVariableModifier::smNone);
 //     c.Property("NewValue", &TSetVariableAction::GetNewValue, &TSetVariableAction::SetNewValue);
 //   }
 //
-// A property that the base has already is replaced. An inherited member is named through the class itself.
+// A property that the base has already is replaced; what editors show of it stays. An inherited member is
+// named through the class itself.
 template <class T, class Base>
 class TClass {
  public:
@@ -125,6 +146,17 @@ class TClass {
   TClass& AlsoStoredAs(const char* name);  // a further name that is read
   TClass& FormerClass(const char* name);   // an old class name in files of the older dialect
   TClass& Title(const char* title);        // the name that people see
+  TClass& HelpPage(const char* file, int topic = -1);
+
+  // In editors, the properties that follow stand under a heading of their own, until the next one. Without a
+  // heading, those with a caption stand under the title of the object's class.
+  TClass& Section(const char* heading);
+  TClass& Section(const char* heading,
+                  std::initializer_list<const char*> properties);   // these, in this order
+  TClass& NotShown(std::initializer_list<const char*> properties);  // inherited ones that editors leave out
+
+  // Something that can have a script. Its first parameter is always "Action".
+  TClass& Event(const char* name, std::initializer_list<TEventParameter> parameters = {});
 
   template <class V, class C>
   requires(!std::is_function_v<V>) TPropertySetup<V> Property(const char* name, V C::*field);

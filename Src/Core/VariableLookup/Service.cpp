@@ -1,7 +1,4 @@
-#include "VariableLookup/Register.h"
-
 #include "Project/Interfaces.h"
-#include "Utils/Objects/IoC.h"
 #include "VariableLookup/ExpressionExpander.h"
 #include "VariableLookup/Interfaces.h"
 #include "Variables/Namespace.h"
@@ -38,8 +35,9 @@ class TExpressionExpanderService : public IExpressionExpander {
 
 }  // namespace
 
-void RegisterVariableLookup() {
-  TCoreIoCRegister::RegisterSingleton<IExpressionExpander, TExpressionExpanderService>();
+const IExpressionExpander& ExpressionExpander() {
+  static const TExpressionExpanderService service;
+  return service;
 }
 
 }  // namespace Tarvo

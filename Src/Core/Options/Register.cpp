@@ -1,0 +1,19 @@
+#include "Options/Register.h"
+
+#include "Options/Crypto.h"
+#include "Options/General.h"
+#include "Options/Logging.h"
+#include "Options/Service.h"
+
+namespace Tarvo {
+
+void RegisterOptions() {
+  TOptionsService& service = OptionsService();
+  service.RegisterOptionsClass<TKQVariableOptions>(u"VARIABLESOPT"_s);
+  service.RegisterOptionsClass<TKQValidateOptions>(u"VALIDATEOPTS"_s);
+  service.RegisterOptionsClass<TKQScriptDebuggerOptions>(u"SCRIPTDEBUGOPT"_s);
+  service.RegisterOptionsClass<TKQLogOptions>(u"LOGOPT"_s);
+  service.RegisterOptionsClass<TCryptoOptionsObject>(u"LOGOPT"_s);
+}
+
+}  // namespace Tarvo

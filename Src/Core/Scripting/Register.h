@@ -1,7 +1,0 @@
-#pragma once
-
-namespace Tarvo {
-
-void RegisterScripting();
-
-}  // namespace Tarvo

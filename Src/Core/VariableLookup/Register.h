@@ -1,7 +1,0 @@
-#pragma once
-
-namespace Tarvo {
-
-void RegisterVariableLookup();
-
-}  // namespace Tarvo

@@ -1,0 +1,50 @@
+#include "RunActions.h"
+
+#include <QTemporaryDir>
+
+#include "Examples/RunPrinter.h"
+#include "Messaging/Dispatchers.h"
+#include "Project/Project.h"
+#include "Stepping/ProjectRunner.h"
+#include "Utils/Files/Files.h"
+#include "Utils/MainThread.h"
+
+namespace Tarvo {
+
+QString ActionText(const QString& name, const QStringList& properties, const QString& children) {
+  return name + u"\nbegin\n"_s + properties.join(u'\n') + u'\n' + children + u"\nend\n"_s;
+}
+
+std::vector<QString> RunProject(const std::vector<TVariableDefinition>& variables, const QString& project) {
+  const QTemporaryDir folder;
+  const QString fileName = folder.filePath(u"Test.orp5"_s);
+  TFileWriter::SaveToFile(fileName, project, true, TTextEncoding::Utf8);
+  const auto instance = NewApplicationInstance();
+  instance->LoadProject(fileName);
+  for (const TVariableDefinition& variable : variables)
+    instance->GetProject()->GetVariables()->AddVariable(variable);
+  instance->ResetVariables();
+
+  std::vector<QString> lines;
+  const auto dispatcher = std::make_shared<TThreadedMessageDispatcher>();
+  const auto printer = std::make_shared<TRunPrinter>([&](const QString& line) { lines.push_back(line); });
+  dispatcher->SetTarget(printer);
+  dispatcher->SetChannel(instance->GetActionMessageChannel());
+
+  TProjectRunner runner;
+  runner.Init(std::make_shared<TStepper>());
+  runner.SetProject(instance);
+  runner.Run();
+  TMainThread::WaitUntil([&] { return !runner.GetIsRunning(); });
+  dispatcher->WaitUntilDelivered();
+  lines.push_back(runner.GetResult()->Success ? u"The run has succeeded."_s : u"The run has failed."_s);
+  return lines;
+}
+
+std::vector<QString> RunActions(const std::vector<TVariableDefinition>& variables, const QString& actions) {
+  const QString list =
+      ActionText(u"target"_s, {u"name = Default"_s}, ActionText(u"rootaction"_s, {}, actions));
+  return RunProject(variables, ActionText(u"project"_s, {}, list));
+}
+
+}  // namespace Tarvo
