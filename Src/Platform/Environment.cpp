@@ -33,6 +33,11 @@ TEnvironment::TEnvironment() {
   }
 }
 
+TEnvironment::TEnvironment(const TEnvironment& other) {
+  const std::lock_guard lock(other.FMutex);
+  FEntries = other.FEntries;
+}
+
 TEnvironment::TEntries::const_iterator TEnvironment::Find(const QString& name) const {
   auto found = FEntries.lower_bound(name);
   if (found != FEntries.end() && found->first == name) return found;

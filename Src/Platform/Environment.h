@@ -16,6 +16,7 @@ namespace Tarvo::Platform {
 class TEnvironment {
  public:
   TEnvironment();
+  TEnvironment(const TEnvironment& other);
 
   std::optional<QString> Get(const QString& name) const;
   bool Set(const QString& name, const QString& value, QString& error);

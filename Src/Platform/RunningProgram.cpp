@@ -93,10 +93,10 @@ class TAttributes {
 };
 
 // Empty when there is no such program.
-QString FindProgram(const QString& program) {
+QString FindProgram(const QString& program, const TEnvironment& variables) {
   if (program.contains(u'/')) return program;
   return QStandardPaths::findExecutable(
-      program, Environment().Get(u"PATH"_s).value_or(QString()).split(u':', Qt::SkipEmptyParts));
+      program, variables.Get(u"PATH"_s).value_or(QString()).split(u':', Qt::SkipEmptyParts));
 }
 
 // As the system wants a list of texts.
@@ -109,11 +109,12 @@ std::vector<char*> Pointers(std::vector<QByteArray>& texts) {
 
 int Spawn(const TProgramStart& start, pid_t& id) {
   if (!start.Folder.isEmpty() && !QFileInfo(start.Folder).isDir()) return ENOTDIR;
-  const QByteArray program = QFile::encodeName(FindProgram(start.Program));
+  const TEnvironment& environment = start.Variables ? *start.Variables : Environment();
+  const QByteArray program = QFile::encodeName(FindProgram(start.Program, environment));
   if (program.isEmpty()) return ENOENT;
   std::vector<QByteArray> arguments = {QFile::encodeName(start.Program)};
   for (const QString& argument : start.Arguments) arguments.push_back(argument.toLocal8Bit());
-  std::vector<QByteArray> variables = Environment().GetEntries();
+  std::vector<QByteArray> variables = environment.GetEntries();
   return posix_spawn(&id, program, TFileActions(start).Get(), TAttributes().Get(), Pointers(arguments).data(),
                      Pointers(variables).data());
 }

@@ -14,11 +14,14 @@
 
 namespace Tarvo::Platform {
 
-// What to start, and with what. It gets the variables of Environment.
+class TEnvironment;
+
+// What to start, and with what.
 struct TProgramStart {
   QString Program;  // a path, or a name that is searched for in PATH
   std::vector<QString> Arguments;
   QString Folder;  // where it starts, and what its path is relative to; the host's own when empty
+  const TEnvironment* Variables = nullptr;  // Environment() when none
 
   // Open files that it gets as its own.
   int Input = -1;   // -1: it reads nothing

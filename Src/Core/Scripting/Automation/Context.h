@@ -1,0 +1,32 @@
+#pragma once
+
+#include <optional>
+#include <stop_token>
+
+#include <QString>
+
+#include "Platform/Environment.h"
+
+namespace Tarvo {
+
+// What belongs to one run of a script and holds for all that it calls: where relative paths begin, the
+// environment variables of the programs that it starts, and the order to end. Used by the script's thread.
+class TScriptContext {
+ public:
+  explicit TScriptContext(const QString& folder, std::stop_token stop = {});
+
+  const QString& GetCurrentDir() const { return FFolder; }
+  bool SetCurrentDir(const QString& folder);      // false, and nothing changes, when there is no such folder
+  QString ExpandPath(const QString& path) const;  // absolute, in the form of the host
+  Platform::TEnvironment& GetEnvironment();       // at first a copy of the engine's
+
+  const std::stop_token& GetStop() const { return FStop; }
+  void Sleep(qint64 milliseconds) const;  // raises EScriptInterrupted
+
+ private:
+  QString FFolder;
+  std::optional<Platform::TEnvironment> FEnvironment;  // made when first asked for
+  const std::stop_token FStop;
+};
+
+}  // namespace Tarvo
