@@ -17,8 +17,9 @@ class TOriginal : public TSerializableObject, public ICustomPropertyObject {
   void GetChildren(const TSerializeChildProc& proc) const override {
     for (const auto& child : Children) proc(*child);
   }
-  void AddChildObject(const std::shared_ptr<TSerializableObject>& child) override {
+  bool AddChildObject(const std::shared_ptr<TSerializableObject>& child) override {
     Children.push_back(child);
+    return true;
   }
   void Loaded() override { IsLoaded = true; }
   void UpdateProperty(const QString& name, const QString& value) override { Extra = name + u'=' + value; }

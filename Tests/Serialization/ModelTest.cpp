@@ -17,8 +17,9 @@ class TNode : public TSerializableObject {
   void GetChildren(const TSerializeChildProc& proc) const override {
     for (const auto& child : FChildren) proc(*child);
   }
-  void AddChildObject(const std::shared_ptr<TSerializableObject>& child) override {
+  bool AddChildObject(const std::shared_ptr<TSerializableObject>& child) override {
     FChildren.push_back(child);
+    return true;
   }
 
  private:

@@ -35,8 +35,9 @@ class TTestProject : public IKQProject {
   void GetChildren(const TSerializeChildProc& proc) const override {
     for (const auto& child : Children) proc(*child);
   }
-  void AddChildObject(const std::shared_ptr<TSerializableObject>& child) override {
+  bool AddChildObject(const std::shared_ptr<TSerializableObject>& child) override {
     Children.push_back(child);
+    return true;
   }
 
   QString Name, EditPassword;

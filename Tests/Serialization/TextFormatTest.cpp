@@ -20,8 +20,9 @@ class TItem : public TSerializableObject {
   void GetChildren(const TSerializeChildProc& proc) const override {
     for (const auto& item : Items) proc(*item);
   }
-  void AddChildObject(const std::shared_ptr<TSerializableObject>& child) override {
+  bool AddChildObject(const std::shared_ptr<TSerializableObject>& child) override {
     Items.push_back(std::static_pointer_cast<TItem>(child));
+    return true;
   }
 
   QString Notes, Code;

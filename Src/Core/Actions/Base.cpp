@@ -268,14 +268,16 @@ void TKQAction::GetChildren(const TSerializeChildProc& proc) const {
   for (const auto& monitor : FOutputMonitors) proc(*monitor);
 }
 
-void TKQAction::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
-  TSerializableObject::AddChildObject(child);
+bool TKQAction::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
   if (const auto action = std::dynamic_pointer_cast<TKQAction>(child))
     action->SetParent(Self(*this));
   else if (const auto script = std::dynamic_pointer_cast<TBuildScript>(child))
     AddChildScript(script);
   else if (const auto monitor = std::dynamic_pointer_cast<TKQActionOutputMonitor>(child))
     FOutputMonitors.push_back(monitor);
+  else
+    return false;
+  return true;
 }
 
 void TKQAction::Loaded() {

@@ -146,7 +146,7 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
 
   // Storage.
   void GetChildren(const TSerializeChildProc& proc) const override;
-  void AddChildObject(const std::shared_ptr<TSerializableObject>& child) override;
+  bool AddChildObject(const std::shared_ptr<TSerializableObject>& child) override;
   void Loaded() override;
 
   // Scripts, by the names of their events.

@@ -16,8 +16,8 @@ void TTargetDependency::Describe(TClass<TTargetDependency, TSerializableObject>&
 
 void TTargetDependency::GetChildren(const TSerializeChildProc& proc) const { FParams->GetChildren(proc); }
 
-void TTargetDependency::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
-  FParams->AddChildObject(child);
+bool TTargetDependency::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
+  return FParams->AddChildObject(child);
 }
 
 std::shared_ptr<TTargetDependency> TTargetDependency::Clone() const {
@@ -37,9 +37,10 @@ void TTargetDependencies::GetChildren(const TSerializeChildProc& proc) const {
   for (const auto& dependency : FDependencies) proc(*dependency);
 }
 
-void TTargetDependencies::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
-  if (auto dependency = std::dynamic_pointer_cast<TTargetDependency>(child))
-    FDependencies.push_back(std::move(dependency));
+bool TTargetDependencies::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
+  const auto dependency = std::dynamic_pointer_cast<TTargetDependency>(child);
+  if (dependency) FDependencies.push_back(dependency);
+  return dependency != nullptr;
 }
 
 qsizetype TTargetDependencies::IndexOf(QStringView targetID) const {

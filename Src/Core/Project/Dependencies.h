@@ -13,7 +13,7 @@ class TTargetDependency : public TSerializableObject {
  public:
   static void Describe(TClass<TTargetDependency, TSerializableObject>& c);
   void GetChildren(const TSerializeChildProc& proc) const override;
-  void AddChildObject(const std::shared_ptr<TSerializableObject>& child) override;
+  bool AddChildObject(const std::shared_ptr<TSerializableObject>& child) override;
 
   const QString& GetTargetID() const { return FTargetID; }
   void SetTargetID(const QString& id) { FTargetID = id; }
@@ -37,7 +37,7 @@ class TTargetDependencies : public TSerializableObject {
  public:
   static void Describe(TClass<TTargetDependencies, TSerializableObject>& c);
   void GetChildren(const TSerializeChildProc& proc) const override;
-  void AddChildObject(const std::shared_ptr<TSerializableObject>& child) override;
+  bool AddChildObject(const std::shared_ptr<TSerializableObject>& child) override;
 
   std::vector<std::shared_ptr<TTargetDependency>>& GetItems() { return FDependencies; }
   const std::vector<std::shared_ptr<TTargetDependency>>& GetItems() const { return FDependencies; }

@@ -73,9 +73,9 @@ void TKQProject::GetChildren(const TSerializeChildProc& proc) const {
     if (!Trim(script->GetScript()).isEmpty()) proc(*script);
 }
 
-void TKQProject::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
+bool TKQProject::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
   if (const auto list = std::dynamic_pointer_cast<TTarget>(child)) {
-    FActionLists->AddChildObject(list);
+    return FActionLists->AddChildObject(list);
   } else if (const auto lists = std::dynamic_pointer_cast<TTargetCollection>(child)) {
     FActionLists = lists;
     FActionLists->SetProject(Self(*this));
@@ -84,8 +84,9 @@ void TKQProject::AddChildObject(const std::shared_ptr<TSerializableObject>& chil
   } else if (const auto script = std::dynamic_pointer_cast<TKQProjectGlobalScript>(child)) {
     FGlobalScripts.Lock()->push_back(script);
   } else {
-    FVariables->AddChildObject(child);
+    return FVariables->AddChildObject(child);
   }
+  return true;
 }
 
 void TKQProject::SetFileName(const QString& fileName) {

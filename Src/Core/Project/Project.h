@@ -35,7 +35,7 @@ class TKQProject : public IKQProject {
   TKQProject();
   void AfterConstruction() override;
   void GetChildren(const TSerializeChildProc& proc) const override;
-  void AddChildObject(const std::shared_ptr<TSerializableObject>& child) override;
+  bool AddChildObject(const std::shared_ptr<TSerializableObject>& child) override;
   std::shared_ptr<TKQProject> GetRootProject() override { return Self(*this); }
 
   QString GetName() const override { return FName; }

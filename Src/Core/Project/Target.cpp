@@ -69,8 +69,10 @@ TTargetParametersCollection::TTargetParametersCollection() {
   SetNameSpaceScope(TVariableScope::vtParameters);
 }
 
-void TTargetParametersCollection::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
-  if (const auto parameter = std::dynamic_pointer_cast<TTargetParameter>(child)) AddVariable(parameter);
+bool TTargetParametersCollection::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
+  const auto parameter = std::dynamic_pointer_cast<TTargetParameter>(child);
+  if (parameter) AddVariable(parameter);
+  return parameter != nullptr;
 }
 
 std::shared_ptr<TTargetParameter> TTargetParametersCollection::AddNewParameter(const QString& name) {
@@ -118,7 +120,7 @@ void TTarget::GetChildren(const TSerializeChildProc& proc) const {
   if (!FDependencies->GetItems().empty()) proc(*FDependencies);
 }
 
-void TTarget::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
+bool TTarget::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
   if (const auto root = std::dynamic_pointer_cast<TRootAction>(child)) {
     FRootAction = root;
   } else if (const auto action = std::dynamic_pointer_cast<TKQAction>(child)) {
@@ -128,8 +130,9 @@ void TTarget::AddChildObject(const std::shared_ptr<TSerializableObject>& child) 
   } else if (const auto dependencies = std::dynamic_pointer_cast<TTargetDependencies>(child)) {
     FDependencies = dependencies;
   } else {
-    FParameters->AddChildObject(child);
+    return FParameters->AddChildObject(child);
   }
+  return true;
 }
 
 void TTarget::Loaded() {
@@ -252,14 +255,18 @@ std::vector<std::shared_ptr<TTarget>> TTargetCollection::GetOwnLists() const {
   return lists;
 }
 
-void TTargetCollection::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
+bool TTargetCollection::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
   const auto list = std::dynamic_pointer_cast<TTarget>(child);
   if (!list)
     throw EException(u"Attempting to add "_s + child->GetClass().GetName() + u" to ActionListCollection"_s);
-  if (!SameLetters(list->GetListName(), StartListName)) return Add(list);
+  if (!SameLetters(list->GetListName(), StartListName)) {
+    Add(list);
+    return true;
+  }
   if (const auto replaced = GetStartActionList()) RemoveActionList(*replaced);
   list->SetIsMain(true);
   Insert(list, 0);
+  return true;
 }
 
 std::shared_ptr<TTarget> TTargetCollection::GetListByName(QStringView name) const {

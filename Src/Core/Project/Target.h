@@ -49,7 +49,7 @@ class TTargetParametersCollection : public TVariableNamespace {
  public:
   static void Describe(TClass<TTargetParametersCollection, TVariableNamespace>& c);
   TTargetParametersCollection();
-  void AddChildObject(const std::shared_ptr<TSerializableObject>& child) override;
+  bool AddChildObject(const std::shared_ptr<TSerializableObject>& child) override;
 
   std::shared_ptr<TTargetParameter> AddNewParameter(const QString& name);
   std::shared_ptr<TTargetParameter> GetParamByName(QStringView name) const;  // none when there is none
@@ -65,7 +65,7 @@ class TTarget : public ITarget {
   static void Describe(TClass<TTarget, ITarget>& c);
   TTarget();
   void GetChildren(const TSerializeChildProc& proc) const override;
-  void AddChildObject(const std::shared_ptr<TSerializableObject>& child) override;
+  bool AddChildObject(const std::shared_ptr<TSerializableObject>& child) override;
   void Loaded() override;
 
   QString GetTargetID() const override { return FTargetID; }
@@ -141,7 +141,7 @@ class TTargetCollection : public TSerializableObject {
   static void Describe(TClass<TTargetCollection, TSerializableObject>& c);
   void GetChildren(const TSerializeChildProc& proc) const override;
   // A list named "Default" becomes the first one, and replaces another one of that name.
-  void AddChildObject(const std::shared_ptr<TSerializableObject>& child) override;
+  bool AddChildObject(const std::shared_ptr<TSerializableObject>& child) override;
 
   std::vector<std::shared_ptr<TTarget>> ToList() const { return FState.Lock()->Lists; }
   std::vector<std::shared_ptr<TTarget>> GetOwnLists() const;  // those that PushTarget replaces, too

@@ -118,12 +118,15 @@ void TKQFileSetObject::GetChildren(const TSerializeChildProc& proc) const {
   proc(*FFilterList);
 }
 
-void TKQFileSetObject::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
+bool TKQFileSetObject::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
   if (auto patterns = std::dynamic_pointer_cast<TKQFileSetPatternList>(child))
     (SameLetters(patterns->GetName(), IncludeListName) ? FPatternList : FExcludePatternList) =
         std::move(patterns);
   else if (auto filters = std::dynamic_pointer_cast<TKQFileSetFilterList>(child))
     FFilterList = std::move(filters);
+  else
+    return false;
+  return true;
 }
 
 // However the work ends, what it has found takes the place of the old list.

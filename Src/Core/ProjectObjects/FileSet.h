@@ -26,7 +26,7 @@ class TKQFileSetObject : public TProjectObject {
   QString GetCategory() const override { return u"FileSetObject"_s; }
   void Reset() override;
   void GetChildren(const TSerializeChildProc& proc) const override;
-  void AddChildObject(const std::shared_ptr<TSerializableObject>& child) override;
+  bool AddChildObject(const std::shared_ptr<TSerializableObject>& child) override;
 
   const QString& GetBaseDirectory() const { return FBaseDirectory; }
   void SetBaseDirectory(const QString& directory) { FBaseDirectory = directory; }

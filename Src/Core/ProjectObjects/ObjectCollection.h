@@ -31,8 +31,10 @@ class TObjectCollection : public TSerializableObject {
   void GetChildren(const TSerializeChildProc& proc) const override {
     for (const auto& item : FItems) proc(*item);
   }
-  void AddChildObject(const std::shared_ptr<TSerializableObject>& child) override {
-    if (auto item = std::dynamic_pointer_cast<T>(child)) Add(std::move(item));
+  bool AddChildObject(const std::shared_ptr<TSerializableObject>& child) override {
+    const auto item = std::dynamic_pointer_cast<T>(child);
+    if (item) Add(item);
+    return item != nullptr;
   }
 
  private:

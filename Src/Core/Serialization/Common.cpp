@@ -25,7 +25,7 @@ void TSerializableObject::Describe(TClass<TSerializableObject, TObject>& c) {
 
 void TSerializableObject::CreateEx(const std::shared_ptr<TSerializableObject>&, const QString&) {}
 void TSerializableObject::GetChildren(const TSerializeChildProc&) const {}
-void TSerializableObject::AddChildObject(const std::shared_ptr<TSerializableObject>&) {}
+bool TSerializableObject::AddChildObject(const std::shared_ptr<TSerializableObject>&) { return false; }
 
 QString TSerializableObject::GetObjectID() const {
   if (!FHasId.load(std::memory_order_acquire)) {

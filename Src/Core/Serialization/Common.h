@@ -31,9 +31,10 @@ class TSerializableObject : public TObject {
   // a root has none. The name is the one under which the file has the class.
   virtual void CreateEx(const std::shared_ptr<TSerializableObject>& parent, const QString& originalClass);
 
-  // The children, in the order in which they are written, and the way back from a file.
+  // The children, in the order in which they are written, and the way back from a file. The answer is false
+  // for an object that has no place here, and true for one that is left out on purpose.
   virtual void GetChildren(const TSerializeChildProc& proc) const;
-  virtual void AddChildObject(const std::shared_ptr<TSerializableObject>& child);
+  virtual bool AddChildObject(const std::shared_ptr<TSerializableObject>& child);
   virtual void Loaded() {}  // properties and children have been read
 
   std::shared_ptr<TSerializableObject> GetRootObject() const { return FRootObject.lock(); }

@@ -51,8 +51,10 @@ void TVariableNamespace::GetChildren(const TSerializeChildProc& proc) const {
   }
 }
 
-void TVariableNamespace::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
-  if (const auto variable = std::dynamic_pointer_cast<IVariable>(child)) AddVariable(variable);
+bool TVariableNamespace::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
+  const auto variable = std::dynamic_pointer_cast<IVariable>(child);
+  if (variable) AddVariable(variable);
+  return variable != nullptr;
 }
 
 // The chain.

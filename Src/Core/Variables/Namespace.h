@@ -48,7 +48,7 @@ class TVariableNamespace : public TSerializableObject {
  public:
   static void Describe(TClass<TVariableNamespace, TSerializableObject>& c);
   void GetChildren(const TSerializeChildProc& proc) const override;
-  void AddChildObject(const std::shared_ptr<TSerializableObject>& child) override;
+  bool AddChildObject(const std::shared_ptr<TSerializableObject>& child) override;
 
   QString GetName() const { return FState.Lock()->Name; }
   void SetName(const QString& name) { FState.Lock()->Name = name; }

@@ -21,8 +21,10 @@ void TTargetParamValueList::GetChildren(const TSerializeChildProc& proc) const {
   for (const auto& value : FList) proc(*value);
 }
 
-void TTargetParamValueList::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
-  if (const auto value = std::dynamic_pointer_cast<TTargetParamValue>(child)) Add(value);
+bool TTargetParamValueList::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
+  const auto value = std::dynamic_pointer_cast<TTargetParamValue>(child);
+  if (value) Add(value);
+  return value != nullptr;
 }
 
 qsizetype TTargetParamValueList::IndexOfName(QStringView name) const {

@@ -29,7 +29,7 @@ class TTargetParamValueList : public TSerializableObject {
  public:
   static void Describe(TClass<TTargetParamValueList, TSerializableObject>& c);
   void GetChildren(const TSerializeChildProc& proc) const override;
-  void AddChildObject(const std::shared_ptr<TSerializableObject>& child) override;
+  bool AddChildObject(const std::shared_ptr<TSerializableObject>& child) override;
 
   qsizetype GetCount() const { return qsizetype(FList.size()); }
   const std::shared_ptr<TTargetParamValue>& GetParameterValueItem(qsizetype index) const {

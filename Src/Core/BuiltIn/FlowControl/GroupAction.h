@@ -13,7 +13,7 @@ class TGroupAction : public TKQAction, public IOwnsVariableNamespace, public IAc
   TGroupAction();
 
   void GetChildren(const TSerializeChildProc& proc) const override;
-  void AddChildObject(const std::shared_ptr<TSerializableObject>& child) override;
+  bool AddChildObject(const std::shared_ptr<TSerializableObject>& child) override;
 
   std::shared_ptr<TVariableNamespace> GetVariableNameSpace() const override { return FVariables; }
   void UpdateNamespaceParent() override;
