@@ -174,6 +174,8 @@ TEST(Comparison, TakesValuesForWhatTheyLookLike) {
                {u" -3 "_s, coGreaterThanOrEqual, u"$FF"_s, u"integer"_s, false},
                {u"1.5"_s, coEqual, u"1.50"_s, u"floating point"_s, true},
                {u"2"_s, coGreaterThan, u"1.5"_s, u"floating point"_s, true},
+               {u"12345678901234567890"_s, coLessThan, u"12345678901234567891"_s, u"floating point"_s, true},
+               {u" +1e300 "_s, coEqual, u"1E+300"_s, u"floating point"_s, true},
                {u"nan"_s, coEqual, u"inf"_s, u"string"_s, false},
                {u"TRUE"_s, coEqual, u"true"_s, u"boolean"_s, true},
                {u"True"_s, coEqual, u"1"_s, u"boolean"_s, true},

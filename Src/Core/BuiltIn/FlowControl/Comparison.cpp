@@ -1,7 +1,9 @@
 #include "BuiltIn/FlowControl/Comparison.h"
 
+#include <charconv>
 #include <cmath>
 
+#include "Utils/FormatSettings.h"
 #include "Utils/RegularExpression.h"
 #include "Utils/Strings.h"
 
@@ -28,12 +30,17 @@ constexpr QStringView OperatorStrings[] = {u"=",
                                            u"ends with",
                                            u"does not end with"};
 
-bool IsFinite(const QString& text, double& number) {
-  return TryLocaleTextToNumber(text, number) && std::isfinite(number);  // "nan" is a text
+// With more digits than a double has: long numbers may differ in the last one only.
+bool IsFinite(const QString& text, long double& number) {
+  double rounded = 0;
+  if (!TryLocaleTextToNumber(text, rounded) || !std::isfinite(rounded)) return false;  // "nan" is a text
+  const QByteArray digits = text.trimmed().replace(FormatSettings().DecimalSeparator, u'.').toLatin1();
+  const char* begin = digits.constData() + (digits.startsWith('+') ? 1 : 0);
+  return std::from_chars(begin, digits.constEnd(), number).ec == std::errc();
 }
 
 bool IsBoolean(const QString& text, bool& value) {
-  double number = 0;
+  long double number = 0;
   const bool isNumber = IsFinite(text, number);
   value = isNumber ? number != 0 : SameAscii(text, u"True");
   return isNumber || value || SameAscii(text, u"False");
@@ -84,7 +91,7 @@ std::partial_ordering CompareValues(const QString& left, const QString& right, T
     type = TKQIfComparisonType::ctInteger;
     return leftWhole <=> rightWhole;
   }
-  double leftNumber = 0, rightNumber = 0;
+  long double leftNumber = 0, rightNumber = 0;
   if (IsFinite(left, leftNumber) && IsFinite(right, rightNumber)) {
     type = TKQIfComparisonType::ctFloat;
     return leftNumber <=> rightNumber;
