@@ -118,14 +118,14 @@ TEST_F(Chain, SaysWhyAResetFails) {
   const auto resetError = [&] { return MessageOf([&] { Project->ResetVariables(); }); };
   Project->AddVariable({.Name = u"A"_s, .DefaultValue = u"%A%"_s});
   EXPECT_THROW(Project->ResetVariables(), EVariableResetException);
-  EXPECT_EQ(resetError(), u"Recursive Variable reference found : A"_s);
+  EXPECT_EQ(resetError(), u"Variable A : Recursive Variable reference found : A"_s);
   Project->AddVariable({.Name = u"A"_s, .DefaultValue = u"%B%"_s});
   Project->AddVariable({.Name = u"B"_s, .DefaultValue = u"%A%"_s});
-  EXPECT_EQ(
-      resetError(),
-      u"Infinite loop in TKQVariablesNameSpace.ResetVariables - probably a recursive variable reference!"_s);
+  EXPECT_EQ(resetError(),
+            u"Variable A : Infinite loop in TKQVariablesNameSpace.ResetVariables - probably a recursive "
+            "variable reference!"_s);
   Project->AddVariable({.Name = u"A"_s, .DefaultValue = u"$(B and 20 more letters"_s});
-  EXPECT_EQ(resetError(), u"Missing end ) after : B and 20 more letter"_s);
+  EXPECT_EQ(resetError(), u"Variable A : Missing end ) after : B and 20 more letter"_s);
   Project->AddVariable({.Name = u"A"_s, .Type = btPassword, .DefaultValue = u"$(50%"_s});
   Project->RemoveVariable(u"B"_s);
   Project->ResetVariables();
@@ -162,8 +162,8 @@ TEST_F(Chain, AnnouncesChangesAndMacros) {
   const auto records = channel->Take();
   ASSERT_EQ(records.size(), 3u);
   EXPECT_EQ(records[0], u"A=1"_s);
-  EXPECT_TRUE(
-      records[1].startsWith(u"Broken=Error : [Expression Error]: Variable\\Object \"NOPE\" does not exist!"));
+  EXPECT_TRUE(records[1].startsWith(
+      u"Broken=Error : Variable Broken : [Expression Error]: Variable\\Object \"NOPE\" does not exist!"));
   EXPECT_EQ(records[2], u"M=<1>"_s);
   EXPECT_EQ(Platform::Environment().Get(u"M"_s), u"<1>"_s);
 
@@ -176,6 +176,14 @@ TEST_F(Chain, AnnouncesChangesAndMacros) {
   Project->SetVariableValue(u"NOPE"_s, 1);
   EXPECT_THAT(channel->Take(), ElementsAre());
   EXPECT_EQ(Project->GetVariableValue(u"NOPE"_s), TVariant(QString()));
+}
+
+TEST_F(Chain, LeavesTextsAsTheyAreWritten) {
+  Project->AddVariable({.Name = u"E"_s, .Type = btString, .DefaultValue = u"true"_s, .MakeEnv = true});
+  Project->AppendToVariable(u"E"_s, {}, u"man"_s);
+  EXPECT_EQ(Project->GetVariableValue(u"E"_s), TVariant(u"trueman"_s));
+  const auto number = Project->AddVariable({.Name = u"N"_s, .Type = btString, .DefaultValue = u"007"_s});
+  EXPECT_EQ(number->GetAsString(), u"007"_s);
 }
 
 TEST_F(Chain, ChangesAVariableInOneStep) {
@@ -206,6 +214,7 @@ TEST_F(Chain, ProxiesReachTheVariablesOfAnotherChain) {
   EXPECT_EQ(Local->GetVariableValue(u"M"_s), TVariant(u"own"_s));
   Local->SetVariableValue(u"X"_s, u"changed"_s);
   EXPECT_EQ(shared->GetAsString(), u"changed"_s);
+  const auto clone = Project->ThreadSafeClone();
   Project->ResetNonProxyVariables();
   EXPECT_EQ(shared->GetAsString(), u"changed"_s);
 
@@ -216,6 +225,10 @@ TEST_F(Chain, ProxiesReachTheVariablesOfAnotherChain) {
   Project->RemoveProxies();
   EXPECT_EQ(Project->GetVariable(u"X"_s), hidden);
   EXPECT_FALSE(Project->ContainsVariable(u"M"_s));
+  clone->RemoveProxies();
+  clone->SetVariableValue(u"X"_s, u"own"_s);
+  EXPECT_EQ(clone->GetVariable(u"X"_s)->GetVariableNamespace(), clone);
+  EXPECT_EQ(hidden->GetAsString(), u"mine"_s);
   EXPECT_EQ(MessageOf([&] { Local->InsertProxyOf(shared, vtParameters); }),
             u"Invalid namespace was choosen for overriding proxy variable into."_s);
 }

@@ -107,9 +107,11 @@ TEST(Variable, ShowsItsValueByTheFormatString) {
       {0.5, u"%.3f"_s, u"0.500"_s},
       {0.5, u"%g"_s, u"0.5"_s},
       {TDateTime{1.5}, u"yyyy hh"_s, u"1899 12"_s},
+      {qint64(10), u"%D = $%0:x, %0:-4d|"_s, u"10 = $A, 10  |"_s},
+      {qint64(10), u"100%% text"_s, u"100% text"_s},
   };
   for (const auto& c : cases) EXPECT_EQ(FormatValue(btString, c.Format, c.Value), c.Expected);
-  for (const auto& format : {u"%"_s, u"text"_s, u"%d%d"_s, u"%s"_s, u"%q"_s})
+  for (const auto& format : {u"%"_s, u"%1:d"_s, u"%d%d"_s, u"%s"_s, u"%q"_s})
     EXPECT_THROW(FormatValue(btInteger, format, 5), EVariableFormatException) << format.toStdString();
 }
 
@@ -149,9 +151,22 @@ TEST(Variable, MirrorsTheEnvironment) {
   variable->SetAsVariant(QString());
   EXPECT_EQ(environment.Get(u"TARVO_TEST"_s), std::nullopt);
   EXPECT_EQ(variable->GetAsVariant(), TVariant(QString()));
+
+  // There is no room for this one. A run begins with it all the same, and only programs do not get it.
+  const QString large(200000, u'x');
+  variable->SetAsVariant(u"small"_s);
   EXPECT_TRUE(MessageOf([&] {
-                variable->SetAsVariant(QString(200000, u'x'));
+                variable->SetAsVariant(large);
               }).startsWith(u"Unable to set environment variable Tarvo_Test\r\n"));
+  EXPECT_EQ(variable->GetAsString(), u"small"_s);
+  const auto expand = [](const QString& text) { return text; };
+  variable->SetDefaultValue(large);
+  variable->Reset(expand);
+  EXPECT_EQ(environment.Get(u"TARVO_TEST"_s), std::nullopt);
+  EXPECT_EQ(variable->GetAsString(), large);
+  EXPECT_EQ(variable->GetAsVariant(), TVariant(large));
+  variable->SetAsVariant(u"small"_s);
+  EXPECT_EQ(environment.Get(u"TARVO_TEST"_s), u"small"_s);
 }
 
 }  // namespace

@@ -8,6 +8,9 @@ namespace Tarvo {
 class EVariableException : public EException {
  public:
   using EException::EException;
+  // An error in the default value of a variable.
+  EVariableException(const QString& variableName, const QString& message)
+      : EException(QStringLiteral("Variable ") + variableName + QStringLiteral(" : ") + message) {}
 };
 
 // A value does not convert to the type of the variable.

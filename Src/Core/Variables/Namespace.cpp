@@ -113,6 +113,7 @@ TVariableNamespace::TVariableMap::const_iterator TVariableNamespace::Find(const 
 
 std::shared_ptr<IVariable> TVariableNamespace::GetVariable(QStringView name) const {
   const auto state = FState.Lock();
+  if (name.size() > state->LongestName) return nullptr;  // a text with many dots asks for each longer part
   const auto found = Find(state->Variables, name);
   return found == state->Variables.end() ? nullptr : found->second;
 }
@@ -290,20 +291,22 @@ void TVariableNamespace::Link(IVariable& variable) {
   if (IsSpecial(variable)) NoteChangedKind();
 }
 
-void TVariableNamespace::Insert(TVariableMap& variables, const QString& name,
+void TVariableNamespace::Insert(TState& state, const QString& name,
                                 const std::shared_ptr<IVariable>& variable) const {
   const bool isExact = GetNameSpaceScope() == TVariableScope::vtEnvironment;
+  TVariableMap& variables = state.Variables;
   const auto [first, end] = variables.equal_range(name);
   for (auto next = first; next != end;)
     next = !isExact || next->first == name ? variables.erase(next) : std::next(next);
   variables.emplace(name, variable);
+  state.LongestName = std::max(state.LongestName, name.size());
 }
 
 void TVariableNamespace::AddVariable(const std::shared_ptr<IVariable>& variable) {
   Assert(variable != nullptr);
   Link(*variable);
   const QString name = variable->GetName();
-  Insert(FState.Lock()->Variables, name, variable);
+  Insert(*FState.Lock(), name, variable);
 }
 
 std::shared_ptr<IVariable> TVariableNamespace::AddVariable(const TVariableDefinition& definition) {
@@ -320,9 +323,8 @@ std::shared_ptr<IVariable> TVariableNamespace::AddVariable(const TVariableDefini
   variable->SetComment(definition.Comment);
   if (!definition.ObjectID.isEmpty()) variable->SetObjectID(definition.ObjectID);
 
-  const bool isEnvironment = GetNameSpaceScope() == TVariableScope::vtEnvironment;
-  variable->SetAsVariant(isEnvironment ? definition.DefaultValue
-                                       : CreateDefaultValue(definition.DefaultValue));
+  const bool isText = IsTextType(definition.Type) || GetNameSpaceScope() == TVariableScope::vtEnvironment;
+  variable->SetAsVariant(isText ? definition.DefaultValue : CreateDefaultValue(definition.DefaultValue));
   AddVariable(variable);
   return variable;
 }
@@ -345,12 +347,16 @@ void TVariableNamespace::RemoveVariable(QStringView name) {
 }
 
 void TVariableNamespace::ReplaceVariables(const std::vector<std::shared_ptr<IVariable>>& variables) {
-  TVariableMap replaced;
+  TState replaced;
   for (const auto& variable : variables) {
     Link(*variable);
     Insert(replaced, variable->GetName(), variable);
   }
-  std::swap(FState.Lock()->Variables, replaced);
+  {
+    const auto state = FState.Lock();
+    std::swap(state->Variables, replaced.Variables);
+    state->LongestName = replaced.LongestName;
+  }
   NoteChangedKind();
 }
 

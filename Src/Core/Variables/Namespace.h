@@ -143,6 +143,7 @@ class TVariableNamespace : public TSerializableObject {
     std::weak_ptr<IKQProject> Project;
     std::shared_ptr<IMessageChannel> Channel;
     TVariableMap Variables;
+    qsizetype LongestName = 0;  // or longer
 
     // The macros and passwords among them, and which changes that takes into account.
     mutable TVariableList Special;
@@ -151,7 +152,7 @@ class TVariableNamespace : public TSerializableObject {
 
   static TVariableMap::const_iterator Find(const TVariableMap& variables, QStringView name);
   void Link(IVariable& variable);
-  void Insert(TVariableMap& variables, const QString& name, const std::shared_ptr<IVariable>& variable) const;
+  void Insert(TState& state, const QString& name, const std::shared_ptr<IVariable>& variable) const;
   TVariableList SpecialVariables() const;
 
   void PostChange(const IVariable& variable, const TVariant& value) const;

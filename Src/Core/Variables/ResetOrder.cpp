@@ -13,14 +13,15 @@ namespace {
 using TVariableList = std::vector<std::shared_ptr<IVariable>>;
 
 // A "$(" that never ends is an error of its own, also where a reset raises no others.
-void CheckDollarReferences(const QString& text) {
+void CheckDollarReferences(const IVariable& variable, const QString& text) {
   for (qsizetype i = text.indexOf(u"$("); i >= 0; i = text.indexOf(u"$(", i)) {
     const qsizetype begin = i + 2;
     const bool isEscaped = i > 0 && text[i - 1] == u'$';
     i = begin;
     if (isEscaped) continue;
     for (int depth = 1; depth > 0; ++i) {
-      if (i == text.size()) throw EVariableException(u"Missing end ) after : "_s + text.mid(begin, 20));
+      if (i == text.size())
+        throw EVariableException(variable.GetName(), u"Missing end ) after : "_s + text.mid(begin, 20));
       if (text[i] == u'(') ++depth;
       if (text[i] == u')') --depth;
     }
@@ -65,6 +66,7 @@ class TResetOrder {
     if (found->second == TProgress::Begun) {
       if (variable == FWay.back().Variable) return;
       throw EVariableRecursionException(
+          variable->GetName(),
           u"Infinite loop in TKQVariablesNameSpace.ResetVariables - probably a recursive variable reference!"_s);
     }
     found->second = TProgress::Begun;
@@ -81,7 +83,7 @@ class TResetOrder {
   TVariableList ReferencesOf(const IVariable& variable) const {
     const QString text = variable.GetDefaultValue();
     if (variable.GetIsPassword() || !(text.contains(u'%') || text.contains(u'$'))) return {};
-    CheckDollarReferences(text);
+    CheckDollarReferences(variable, text);
     return FFindReferences(text);
   }
 

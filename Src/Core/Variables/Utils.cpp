@@ -14,49 +14,40 @@ namespace Tarvo {
 
 namespace {
 
-// The one placeholder of a format, and what stands around it.
+// What stands behind a "%": "0:", which names the value, "-", a width, "." with a precision, and the type.
+// Only the type has to be there.
 struct TPlaceholder {
-  QString Before, After;
+  bool NamesValue = false;
   bool AlignLeft = false;
-  qsizetype Width = 0;
+  int Width = 0;
   int Precision = -1;
   QChar Type;
 };
 
 int ReadNumber(QStringView format, qsizetype& position) {
+  constexpr int largest = 100'000;
   int number = 0;
-  while (position < format.size() && format[position] >= u'0' && format[position] <= u'9' && number < 1000)
-    number = number * 10 + format[position++].digitValue();
+  for (; position < format.size() && format[position] >= u'0' && format[position] <= u'9'; ++position)
+    number = std::min(number * 10 + format[position].digitValue(), largest);
   return number;
 }
 
-// False when there is no placeholder, or more than one.
-bool ReadFormat(QStringView format, TPlaceholder& placeholder) {
-  bool isFound = false;
-  for (qsizetype i = 0; i < format.size();) {
-    QString& text = isFound ? placeholder.After : placeholder.Before;
-    if (format[i] != u'%') {
-      text += format[i++];
-      continue;
-    }
-    if (format.mid(i, 2) == u"%%") {
-      text += u'%';
-      i += 2;
-      continue;
-    }
-    if (isFound) return false;
-    isFound = true;
-    if (format.mid(++i, 2) == u"0:") i += 2;  // the number of the value
-    if (format.mid(i, 1) == u"-") {
-      placeholder.AlignLeft = true;
-      ++i;
-    }
-    placeholder.Width = ReadNumber(format, i);
-    if (format.mid(i, 1) == u".") placeholder.Precision = ReadNumber(format, ++i);
-    if (i == format.size()) return false;
-    placeholder.Type = format[i++].toLower();
+TPlaceholder ReadPlaceholder(QStringView format, qsizetype& position) {
+  const auto accept = [&](QChar c) {
+    const bool isThere = position < format.size() && format[position] == c;
+    if (isThere) ++position;
+    return isThere;
+  };
+  TPlaceholder placeholder;
+  if (format.sliced(position).startsWith(u"0:")) {
+    placeholder.NamesValue = true;
+    position += 2;
   }
-  return isFound;
+  placeholder.AlignLeft = accept(u'-');
+  placeholder.Width = ReadNumber(format, position);
+  if (accept(u'.')) placeholder.Precision = ReadNumber(format, position);
+  if (position < format.size()) placeholder.Type = format[position++].toLower();
+  return placeholder;
 }
 
 // By %e, %f, %g or %n, with the separators of the locale.
@@ -117,6 +108,10 @@ QString FormatPlaceholder(const TPlaceholder& placeholder, const TVariant& value
 
 }  // namespace
 
+bool IsTextType(TVariableType type) {
+  return type == TVariableType::btString || type == TVariableType::btPassword;
+}
+
 TVariant CreateDefaultValue(const TVariant& value) {
   if (value.IsEmptyOrNull()) return QString();
   const QString text = LowerAscii(value.ToText());
@@ -138,14 +133,24 @@ QString FormatValue(TVariableType type, const QString& format, const TVariant& v
     return value.IsEmptyOrNull() || !TVariantUtils::VarCanConvertToString(value) ? QString() : value.ToText();
   if (value.GetKind() == TVariant::TKind::DateTime) return FormatDateTime(format, value.ToDateTime());
 
-  TPlaceholder placeholder;
-  if (!ReadFormat(format, placeholder))
-    throw EVariableFormatException(u"The format \""_s + format + u"\" has not exactly one placeholder"_s);
-  const QString text = FormatPlaceholder(placeholder, value);
-  return placeholder.Before +
-         (placeholder.AlignLeft ? text.leftJustified(placeholder.Width)
-                                : text.rightJustified(placeholder.Width)) +
-         placeholder.After;
+  QString text;
+  bool isValueUsed = false;
+  for (qsizetype i = 0; i < format.size();) {
+    if (format[i] != u'%') {
+      text += format[i++];
+    } else if (QStringView(format).sliced(++i).startsWith(u'%')) {
+      text += format[i++];
+    } else {
+      const TPlaceholder placeholder = ReadPlaceholder(format, i);
+      if (isValueUsed && !placeholder.NamesValue)
+        throw EVariableFormatException(u"The format \""_s + format + u"\" asks for more than one value"_s);
+      isValueUsed = true;
+      const QString shown = FormatPlaceholder(placeholder, value);
+      text += placeholder.AlignLeft ? shown.leftJustified(placeholder.Width)
+                                    : shown.rightJustified(placeholder.Width);
+    }
+  }
+  return text;
 }
 
 }  // namespace Tarvo

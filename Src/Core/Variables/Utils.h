@@ -5,6 +5,8 @@
 
 namespace Tarvo {
 
+bool IsTextType(TVariableType type);  // texts and passwords, which keep the zeros of "007"
+
 // The value that a text stands for: a whole number of 32 bits, another number in its locale form, a Boolean,
 // or the text itself. Whatever begins like a hexadecimal number stays text; what is no text is treated as its
 // text.
@@ -12,7 +14,8 @@ TVariant CreateDefaultValue(const TVariant& value);
 
 // The value of a variable as text. Texts, numbers and dates follow the format, if there is one: a text with
 // the placeholder %s, %d, %u, %x, %e, %f, %g, %n (with thousands separators) or %m (money), which may have a
-// width and a precision ("%-8.3d"); for dates a pattern of FormatDateTime. Raises EVariableFormatException.
+// width and a precision ("%-8.3d"), and further ones that name the value ("%d = $%0:x"); for dates a pattern
+// of FormatDateTime. Raises EVariableFormatException.
 QString FormatValue(TVariableType type, const QString& format, const TVariant& value);
 
 }  // namespace Tarvo

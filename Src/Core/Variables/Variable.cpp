@@ -58,33 +58,42 @@ TVariant ConvertTo(TVariableType type, const TVariant& value) {
   }
 }
 
+QString ExpandDefault(const TVariableExpanderFunc& expand, const QString& name, const QString& defaultValue) {
+  try {
+    return expand(defaultValue);
+  } catch (const EException& error) {
+    throw EVariableException(name, error.GetMessage());
+  }
+}
+
 // What a variable of the type holds until it is set.
 const TVariant& InitialValue(TVariableType type) {
   static const TVariant values[] = {QString(), QString(), qint64(0), 0.0, TDateTime(), false, QString()};
   return values[static_cast<int>(type)];
 }
 
-TVariant ReadEnvironment(const QString& name) {
-  const QString text = Platform::Environment().Get(name).value_or(QString());
+TVariant TypeEnvironmentText(const QString& text) {
   if (SameAscii(text, u"True")) return true;
   if (SameAscii(text, u"False")) return false;
   return text;
 }
 
-// A variable without a text has none in the environment, unless it stands there empty already.
-void WriteEnvironment(const QString& name, const TVariant& value) {
+// A variable without a text has none in the environment, unless it stands there empty already. False when
+// there is no room for the text.
+bool WriteEnvironment(const QString& name, const TVariant& value, QString& error) {
   const QString text = FormatValue(TVariableType::btVariant, {}, value);
   Platform::TEnvironment& environment = Platform::Environment();
+  if (!text.isEmpty()) return environment.Set(name, text, error);
+  if (environment.Get(name) != text) environment.Remove(name);
+  return true;
+}
+
+// What a run begins with does not keep it from running: programs then do not get the variable.
+bool ExportAsFarAsItFits(const QString& name, const TVariant& value) {
   QString error;
-  if (text.isEmpty()) {
-    if (environment.Get(name) != text) environment.Remove(name);
-  } else if (!environment.Set(name, text, error)) {
-    throw EException(
-        Format(u"Unable to set environment variable %s\r\n%s\r\n"
-               "NOTE : This may indicate that the value is too large to fit in an eviroment "
-               "variable (the windows error message is uninformative!",
-               name, error));
-  }
+  const bool fits = WriteEnvironment(name, value, error);
+  if (!fits) Platform::Environment().Remove(name);
+  return fits;
 }
 
 TCryptoAlgorithm GetCryptoAlgorithm(const IVariable& variable) {
@@ -103,24 +112,32 @@ void TCustomVariable::Describe(TClass<TCustomVariable, IVariable>& c) {
 }
 
 TVariant TCustomVariable::CurrentValue(const TState& state) const {
-  if (IsInEnvironment()) return ReadEnvironment(state.Name);
   const TVariableType type = FVariableType;
   const bool isOfType =
       type == TVariableType::btVariant || state.Value.GetKind() == InitialValue(type).GetKind();
   return isOfType ? state.Value : InitialValue(type);
 }
 
+std::optional<QString> TCustomVariable::ReadEnvironment(const TState& state) const {
+  if (!IsInEnvironment()) return std::nullopt;
+  const auto text = Platform::Environment().Get(state.Name);
+  return text || state.IsLeftOut ? text : QString();
+}
+
 TVariant TCustomVariable::GetAsVariant() const {
-  return FIsMacro ? ReadMacro(*this) : CurrentValue(*FState.Lock());
+  if (FIsMacro) return ReadMacro(*this);
+  const auto state = FState.Lock();
+  const auto text = ReadEnvironment(*state);
+  return text ? TypeEnvironmentText(*text) : CurrentValue(*state);
 }
 
 QString TCustomVariable::GetAsString() const {
   if (FIsMacro) return FormatValue(GetVariableType(), {}, ReadMacro(*this));
-  if (IsInEnvironment()) return Platform::Environment().Get(GetName()).value_or(QString());
   QString format;
   TVariant value;
   {
     const auto state = FState.Lock();
+    if (const auto text = ReadEnvironment(*state)) return *text;
     format = state->FormatString;
     value = CurrentValue(*state);
   }
@@ -140,31 +157,47 @@ TVariant TCustomVariable::Convert(const TVariant& value, const QString& name) co
   }
 }
 
-void TCustomVariable::Store(TVariant value) {
-  auto state = FState.Lock();
-  std::swap(state->Value, value);  // the old one is destroyed after the lock has been released
-  if (IsInEnvironment()) WriteEnvironment(state->Name, state->Value);
+void TCustomVariable::Store(TState& state, TVariant& value) const {
+  QString error;
+  if (IsInEnvironment() && !WriteEnvironment(state.Name, value, error))
+    throw EException(
+        Format(u"Unable to set environment variable %s\r\n%s\r\n"
+               "NOTE : This may indicate that the value is too large to fit in an eviroment "
+               "variable (the windows error message is uninformative!",
+               state.Name, error));
+  state.IsLeftOut = false;
+  std::swap(state.Value, value);  // the old one is destroyed after the lock has been released
 }
 
 void TCustomVariable::SetAsVariant(const TVariant& value) {
-  if (!FIsMacro) Store(Convert(value, GetName()));
+  if (FIsMacro) return;
+  TVariant converted = Convert(value, GetName());
+  Store(*FState.Lock(), converted);
 }
 
 void TCustomVariable::SetAsString(const QString& value) {
+  if (!IsTextType(FVariableType)) return SetAsVariant(value);
   if (FIsMacro) return;
-  const bool isText = FVariableType == TVariableType::btString || GetIsPassword();
-  Store(isText ? TVariant(value) : Convert(value, GetName()));
+  TVariant text = value;
+  Store(*FState.Lock(), text);
 }
 
 bool TCustomVariable::Change(const std::function<TVariant(const TVariant& value)>& newValue) {
   if (FIsMacro) return false;
+  TVariant value;
   const auto state = FState.Lock();
-  state->Value = Convert(newValue(CurrentValue(*state)), state->Name);
-  if (IsInEnvironment()) WriteEnvironment(state->Name, state->Value);
+  const auto text = ReadEnvironment(*state);
+  value = Convert(newValue(text ? *text : CurrentValue(*state)), state->Name);
+  Store(*state, value);
   return true;
 }
 
-void TCustomVariable::Reset(const TVariableExpanderFunc& expand) { Store(ComputeDefault(expand)); }
+void TCustomVariable::Reset(const TVariableExpanderFunc& expand) {
+  TVariant value = ComputeDefault(expand);
+  const auto state = FState.Lock();
+  state->IsLeftOut = IsInEnvironment() && !ExportAsFarAsItFits(state->Name, value);
+  std::swap(state->Value, value);
+}
 
 TVariant TCustomVariable::ComputeDefault(const TVariableExpanderFunc& expand) const {
   const TVariableAntiRecursion mark(*this, u"Reset variable caught recursive variable reference ");
@@ -177,7 +210,7 @@ TVariant TCustomVariable::ComputeDefault(const TVariableExpanderFunc& expand) co
         return Convert(defaultValue, name);
       default:
         if (GetIsPassword()) return defaultValue;
-        const QString expanded = expand(defaultValue);
+        const QString expanded = ExpandDefault(expand, name, defaultValue);
         const bool isVariant = FVariableType == TVariableType::btVariant;
         return isVariant ? CreateDefaultValue(expanded) : Convert(expanded, name);
     }
@@ -187,7 +220,7 @@ TVariant TCustomVariable::ComputeDefault(const TVariableExpanderFunc& expand) co
 }
 
 void TCustomVariable::ExportToEnvironment(const TVariant& value) const {
-  if (IsInEnvironment()) WriteEnvironment(GetName(), value);
+  if (IsInEnvironment()) ExportAsFarAsItFits(GetName(), value);
 }
 
 void TCustomVariable::SetVariableType(TVariableType type) {
@@ -267,12 +300,18 @@ TVariant TVariableProxy::GetAsVariant() const {
   return GetIsMacro() ? ReadMacro(*this) : FVariable->GetAsVariant();
 }
 
+// What the proxy hides comes back in the namespace that the proxy has then.
+void TVariableProxy::SetVariableNamespace(const std::shared_ptr<TVariableNamespace>& value) {
+  FNamespace.Set(value);
+  if (FHidden) FHidden->SetVariableNamespace(value);
+}
+
 QString TVariableProxy::GetAsString() const {
   return GetIsMacro() ? FormatValue(GetVariableType(), {}, ReadMacro(*this)) : FVariable->GetAsString();
 }
 
 std::shared_ptr<IVariable> TVariableProxy::Clone() const {
-  auto copy = New<TVariableProxy>(FVariable);
+  auto copy = New<TVariableProxy>(FVariable, FHidden ? FHidden->Clone() : nullptr);
   copy->SetVariableScope(GetVariableScope());
   return copy;
 }

@@ -64,13 +64,16 @@ class TCustomVariable : public IVariable {
     QString Name, GroupName, DefaultValue, FormatString, Comment;
     QString UnreadableValue;  // encrypted
     TVariant Value = QString();
+    bool IsLeftOut = false;  // of the environment, since it has no room for the value
     std::weak_ptr<TVariableNamespace> Namespace;
   };
 
   bool IsInEnvironment() const { return FMakeEnv || GetVariableScope() == TVariableScope::vtEnvironment; }
+  // The text that counts, unless the variable has its value here.
+  std::optional<QString> ReadEnvironment(const TState& state) const;
   TVariant CurrentValue(const TState& state) const;
   TVariant Convert(const TVariant& value, const QString& name) const;
-  void Store(TVariant value);
+  void Store(TState& state, TVariant& value) const;
 
   TGuarded<TState> FState;
   std::atomic<TVariableType> FVariableType = TVariableType::btVariant;
@@ -106,9 +109,7 @@ class TVariableProxy : public IVariable {
   std::shared_ptr<TVariableNamespace> GetVariableNamespace() const override {
     return FNamespace.Lock()->lock();
   }
-  void SetVariableNamespace(const std::shared_ptr<TVariableNamespace>& value) override {
-    FNamespace.Set(value);
-  }
+  void SetVariableNamespace(const std::shared_ptr<TVariableNamespace>& value) override;
 
   void SetAsVariant(const TVariant& value) override { FVariable->SetAsVariant(value); }
   void SetAsString(const QString& value) override { FVariable->SetAsString(value); }

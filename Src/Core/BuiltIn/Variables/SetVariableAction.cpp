@@ -280,9 +280,8 @@ QString TSetVariableAction::ApplyModifier(const QString& value) {
 
 // What is a text in any case keeps the zeros of "007".
 TVariant TSetVariableAction::Convert(const QString& value) const {
-  const TVariableType type = GetVariableType(FVariableName);
-  const bool isText = type == TVariableType::btString || type == TVariableType::btPassword ||
-                      FModifier == smEncrypt || FModifier == smDecrypt;
+  const bool isText =
+      IsTextType(GetVariableType(FVariableName)) || FModifier == smEncrypt || FModifier == smDecrypt;
   if (FForceType == ftDefault && isText) return value;
   return ForceTypes[size_t(FForceType)].Convert(value);
 }
