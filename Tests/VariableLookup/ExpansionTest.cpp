@@ -139,6 +139,11 @@ TEST_F(Expansion, SaysWhatIsWrongAndWhere) {
   EXPECT_EQ(TExpressionExpander::ExpandExpression(nullptr, Variables.get(), u"%OR.Name%"_s, false), u"OR"_s);
 }
 
+TEST_F(Expansion, PassesOverLongTextsBehindAStrayPercentSign) {
+  // For hours, if each dot cost the whole text.
+  EXPECT_EQ(Expand(u"100%: "_s + u"/tmp/b.txt;"_s.repeated(200000), false), u"100:"_s);
+}
+
 TEST_F(Expansion, CatchesValuesThatLeadBackToThemselves) {
   Add(u"SELF"_s, u"%SELF%"_s, btString);
   EXPECT_EQ(Error(u"%SELF%"_s), u"Recursive Variable reference found : SELF"_s);
@@ -148,7 +153,7 @@ TEST_F(Expansion, CatchesValuesThatLeadBackToThemselves) {
   EXPECT_EQ(Error(u"%A%"_s), u"Recursive Variable reference found : A"_s);
 
   const auto macro = Variables->AddVariable({.Name = u"M"_s, .DefaultValue = u"%M%"_s, .IsMacro = true});
-  EXPECT_EQ(Error(u"%M%"_s), u"Reset variable caught recursive variable reference M"_s);
+  EXPECT_EQ(Error(u"%M%"_s), u"Variable M : Reset variable caught recursive variable reference M"_s);
 
   // Long chains are an ordinary error, in values as well as in references within references.
   Add(u"V0"_s, u"end"_s);
@@ -159,7 +164,9 @@ TEST_F(Expansion, CatchesValuesThatLeadBackToThemselves) {
     return u"%V0.Dummy("_s.repeated(depth) + u"%V0%"_s + u")%"_s.repeated(depth);
   };
   EXPECT_EQ(Expand(nested(50)), u"end"_s.repeated(51));
-  EXPECT_EQ(Error(nested(100000)), u"Variable references are nested too deeply."_s);
+  for (const QString& text : {nested(100000), u"%V0"_s + u".Trim"_s.repeated(100000) + u'%',
+                              u"%OR.Name"_s + u".Trim"_s.repeated(100000) + u'%'})
+    EXPECT_EQ(Error(text), u"Variable references are nested too deeply."_s);
 }
 
 TEST_F(Expansion, ComputesMacrosWhenTheyAreRead) {
@@ -209,6 +216,22 @@ TEST_F(Expansion, ShowsNoPasswords) {
   Add(u"SHORT"_s, u"u"_s, btPassword);
   EXPECT_EQ(Expand(u"%PWD% %PWD.ToUpper%"_s), u"secret SECRET"_s);
   EXPECT_EQ(safe(u"%PWD% %PWD.ToUpper% %OTHER% %SHORT%"_s), u"***** **** user:*****@host *****"_s);
+
+  // A macro is computed with the real ones, whatever it makes of them.
+  const struct {
+    QString DefaultValue, Expected;
+    TVariableType Type = btVariant;
+  } macros[] = {
+      {u"user:%PWD%@host"_s, u"user:*****@host"_s}, {u"%PWD.ToUpper%!"_s, u"*****!"_s},
+      {u"%PWD.Contains(cre)%"_s, u"True"_s},        {u"%OTHER.SubString(1,%PIN%)%"_s, u"use"_s},
+      {u"%PIN%"_s, u"*****"_s, btInteger},
+  };
+  Add(u"PIN"_s, u"3"_s, btPassword);
+  for (const auto& macro : macros) {
+    Variables->AddVariable(
+        {.Name = u"M"_s, .Type = macro.Type, .DefaultValue = macro.DefaultValue, .IsMacro = true});
+    EXPECT_EQ(safe(u"%M%"_s), macro.Expected);
+  }
   password->SetAsVariant(u"50%off"_s);
   EXPECT_EQ(Error(u"%PWD%"_s), u"The references in the value of this variable cannot be expanded : PWD"_s);
 }

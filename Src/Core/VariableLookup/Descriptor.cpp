@@ -5,6 +5,7 @@
 
 #include "Utils/Enums.h"
 #include "Utils/Text.h"
+#include "Variables/AntiRecursion.h"
 
 namespace Tarvo {
 
@@ -148,12 +149,12 @@ std::vector<QString> NamesOf(std::span<const TValueMember> members) {
 
 std::shared_ptr<IDescriptor> Bind(const TValueMember* member, std::shared_ptr<const IDescriptor> parent) {
   if (!member) return nullptr;
-  if (member->IsFunction)
-    return std::make_shared<TFunctionDescriptor>(member->Type, [=](const TParameters& parameters) {
-      return member->Compute(parent->GetValue(), parameters);
-    });
-  return std::make_shared<TValueDescriptor>(member->Type,
-                                            [=] { return member->Compute(parent->GetValue(), {}); });
+  const auto compute = [=](const TParameters& parameters) {
+    const TExpansionLevel level;
+    return member->Compute(parent->GetValue(), parameters);
+  };
+  if (member->IsFunction) return std::make_shared<TFunctionDescriptor>(member->Type, compute);
+  return std::make_shared<TValueDescriptor>(member->Type, [=] { return compute({}); });
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "VariableLookup/ExpressionEngine.h"
 
+#include <algorithm>
+
 #include "Utils/Text.h"
 #include "VariableLookup/Interfaces.h"
 #include "Variables/AntiRecursion.h"
@@ -9,6 +11,8 @@
 namespace Tarvo {
 
 namespace {
+
+constexpr qsizetype ShortestMaskedText = 4;
 
 QString ToText(const TVariant& value) { return FormatValue(TVariableType::btVariant, {}, value); }
 
@@ -56,7 +60,13 @@ TExpressionEngine::TExpansion TExpressionEngine::TryExpand(const QString& text) 
 }
 
 QString TExpressionEngine::ValueOf(const TReference& reference) {
-  if (reference.Descriptor) return ToText(reference.Descriptor->GetValue());
+  if (reference.Descriptor) {
+    const size_t secrets = FSecrets.size();
+    const TVariant value = reference.Descriptor->GetValue();
+    if (FSecrets.size() > secrets && value.GetKind() == TVariant::TKind::Text)
+      FSecrets.push_back(value.ToText());
+    return ToText(value);
+  }
   if (reference.Variable) return ValueOf(*reference.Variable, reference.UseDefault, reference.ExpandValue);
   return reference.Text;
 }
@@ -71,7 +81,9 @@ QString TExpressionEngine::ValueOf(const IVariable& variable, bool useDefault, b
 
   const TVariableAntiRecursion mark(variable, u"Recursive Variable reference found : ");
   try {
-    return ExpandExpression(value.ToText(), true);
+    const QString text = ExpandExpression(value.ToText(), true);
+    if (variable.GetIsPassword()) FSecrets.push_back(text);
+    return text;
   } catch (const EInvalidExpressionException&) {
     if (!variable.GetIsPassword()) throw;
     throw EVariableException(u"The references in the value of this variable cannot be expanded : "_s +
@@ -81,18 +93,38 @@ QString TExpressionEngine::ValueOf(const IVariable& variable, bool useDefault, b
 
 // References in a text are not expanded yet, but a macro is computed.
 TVariant TExpressionEngine::ReadVariable(const IVariable& variable, bool useDefault) {
-  const TVariableType type = variable.GetVariableType();
-  const bool isText = type == TVariableType::btString || type == TVariableType::btPassword;
-  const auto expand = [this](const QString& text) { return ExpandExpression(text, true); };
-  if (variable.GetIsMacro()) {
-    const TVariant value = variable.ComputeDefault(expand);
-    if (!FMode.MaskPasswords) variable.ExportToEnvironment(value);
-    return value;
+  const auto read = [&]() -> TVariant {
+    if (variable.GetIsMacro()) return ReadMacro(variable);
+    const TVariableType type = variable.GetVariableType();
+    if (!useDefault && !FMode.Defaults)
+      return IsTextType(type) ? TVariant(variable.GetAsString()) : variable.GetAsVariant();
+    if (IsTextType(type) || type == TVariableType::btVariant) return variable.GetDefaultValue();
+    return variable.ComputeDefault([this](const QString& text) { return ExpandExpression(text, true); });
+  };
+  const TVariant value = read();
+  if (variable.GetIsPassword()) FSecrets.push_back(ToText(value));
+  return value;
+}
+
+// Also where passwords are masked, a macro computes with the real ones.
+TVariant TExpressionEngine::ReadMacro(const IVariable& variable) {
+  if (FMode.MaskPasswords) {
+    TExpressionEngine engine(FResolver.VariableNamespace, FResolver.Project, {.Defaults = FMode.Defaults});
+    return engine.MaskSecrets(engine.ReadMacro(variable));
   }
-  if (useDefault || FMode.Defaults)
-    return isText || type == TVariableType::btVariant ? TVariant(variable.GetDefaultValue())
-                                                      : variable.ComputeDefault(expand);
-  return isText ? TVariant(variable.GetAsString()) : variable.GetAsVariant();
+  const TVariant value =
+      variable.ComputeDefault([this](const QString& text) { return ExpandExpression(text, true); });
+  variable.ExportToEnvironment(value);
+  return value;
+}
+
+TVariant TExpressionEngine::MaskSecrets(const TVariant& value) const {
+  const QString text = ToText(value);
+  const bool hasShortOne = std::ranges::any_of(FSecrets, [&](const QString& secret) {
+    return !secret.isEmpty() && secret.size() < ShortestMaskedText && text.contains(secret);
+  });
+  const QString masked = hasShortOne ? u"*****"_s : MaskTexts(text, FSecrets);
+  return masked == text ? value : masked;
 }
 
 // An argument of no pieces ends the list.
@@ -108,6 +140,13 @@ void TExpressionEngine::SetParameters(const TFunctionCall& call) {
     }
   }
   call.Function->SetParameters(parameters);
+}
+
+QString MaskTexts(QString text, std::vector<QString> secrets) {
+  std::erase_if(secrets, [](const QString& secret) { return secret.size() < ShortestMaskedText; });
+  std::ranges::sort(secrets, std::greater(), &QString::size);  // one may be part of another
+  for (const QString& secret : secrets) text.replace(secret, u"*****"_s);
+  return text;
 }
 
 }  // namespace Tarvo

@@ -33,10 +33,16 @@ class TExpressionEngine {
   QString ValueOf(const TReference& reference);
   QString ValueOf(const IVariable& variable, bool useDefault, bool expandValue);
   TVariant ReadVariable(const IVariable& variable, bool useDefault);
+  TVariant ReadMacro(const IVariable& variable);
+  TVariant MaskSecrets(const TVariant& value) const;
   void SetParameters(const TFunctionCall& call);
 
   const TExpansionMode FMode;
   const TVariableLookupResolver FResolver;
+  std::vector<QString> FSecrets;  // passwords that have been read, and texts that functions made of them
 };
+
+// The text with asterisks in the place of secrets, but for those so short that they are found everywhere.
+QString MaskTexts(QString text, std::vector<QString> secrets);
 
 }  // namespace Tarvo

@@ -1,7 +1,5 @@
 #include "VariableLookup/ExpressionExpander.h"
 
-#include <algorithm>
-
 #include "Utils/Text.h"
 #include "VariableLookup/ExpressionEngine.h"
 #include "VariableLookup/Interfaces.h"
@@ -10,8 +8,6 @@
 namespace Tarvo {
 
 namespace {
-
-constexpr qsizetype ShortestMaskedPassword = 4;  // a shorter one would also be found where it is none
 
 // Passwords also arrive through other variables, which hold them since they were set. They go from a text
 // both as they stand in their variable and as a reference to it gives them.
@@ -22,10 +18,7 @@ QString MaskPasswords(QString text, TVariableNamespace& variableNamespace, IKQPr
     passwords.push_back(value);
     passwords.push_back(TExpressionEngine(variableNamespace, project, {}).ExpandExpression(value, false));
   }
-  std::erase_if(passwords, [](const QString& password) { return password.size() < ShortestMaskedPassword; });
-  std::ranges::sort(passwords, std::greater(), &QString::size);  // one may be part of another
-  for (const QString& password : passwords) text.replace(password, u"*****"_s);
-  return text;
+  return MaskTexts(std::move(text), std::move(passwords));
 }
 
 QString Expand(IKQProject* project, TVariableNamespace* variableNamespace, const QString& value,

@@ -1,6 +1,6 @@
 #include "VariableLookup/Parser.h"
 
-#include <array>
+#include <list>
 
 #include "Serialization/ParseError.h"
 #include "Utils/Exceptions.h"
@@ -67,6 +67,9 @@ TDescriptorType ValueTypeOf(const IVariable& variable) {
       return TDescriptorType::String;
   }
 }
+
+// Each member has its value from the one before it, so a row of them is as deep as it is long.
+using TMemberLevels = std::list<TExpansionLevel>;
 
 // One rule of the grammar is one function. It begins at its first token and ends behind its last one, or at
 // the closing token of the reference around it. False ends the search for references.
@@ -217,10 +220,12 @@ bool TVariableLookupParser::MatchObjectExpression(TReference& reference, TTokenK
   if (IsAt(closing)) return true;
   if (!Accept(tkDot)) return Fail(TError::ExpectedPeriodOrClosingToken, closing);
   if (!IsAt(tkText)) return Fail(TError::UnknownProperty, closing);
+  TMemberLevels levels;
   do {
     if (!IsAt(tkText)) continue;
     const auto member = reference.Descriptor->FindMember(SourceOf(FCurrent));
     if (!member) return Fail(TError::UnknownProperty, closing);
+    levels.emplace_back();
     Advance();
     reference.Descriptor = member;
     if (member->IsFunction() && !MatchFunctionExpression(reference)) return false;
@@ -269,6 +274,7 @@ bool TVariableLookupParser::MatchNamespacedVariableExpression(TReference& refere
                                                               qsizetype begin, QStringView name) {
   QString fullName = name.toString() + u'.';
   bool isFound = reference.Variable != nullptr;
+  TMemberLevels levels;
   Advance();
   if (!IsAt(tkText)) return Fail(TError::UnknownProperty, closing);
   for (;;) {
@@ -284,6 +290,7 @@ bool TVariableLookupParser::MatchNamespacedVariableExpression(TReference& refere
       fullName += part;
       Advance();
       if (const auto function = isFound ? FindFunction(reference, part) : nullptr) {
+        levels.emplace_back();
         reference.Descriptor = function;
         if (!MatchFunctionExpression(reference)) return false;
       } else if (const auto variable = where.ResolveVariable(fullName)) {
