@@ -1,0 +1,72 @@
+// Stands in for the desktop: answers dialogs as a test has prepared it, and keeps what they have shown.
+//
+//   TPreparedDialogs dialogs;
+//   dialogs.Files = {u"/tmp/a.txt"_s};
+//   ... what opens the dialogs
+//   EXPECT_THAT(dialogs.Shown, ElementsAre(u"Select File"_s));
+#pragma once
+
+#include <deque>
+
+#include "Pages/Dialogs.h"
+#include "Utils/Guarded.h"
+#include "Utils/Objects/IoC.h"
+
+namespace Tarvo {
+
+// There while it lives; without further answers, dialogs are cancelled.
+class TPreparedDialogs : public IDialogs {
+ public:
+  TPreparedDialogs() {
+    static const bool isRegistered = [] {
+      TCoreIoCRegister::RegisterActivator<IDialogs>([] { return Current(); }, false);
+      return true;
+    }();
+    if (isRegistered) Current() = std::shared_ptr<IDialogs>(std::shared_ptr<void>(), this);
+  }
+  ~TPreparedDialogs() override { Current() = nullptr; }
+
+  std::deque<TDialogButton> Buttons;
+  std::deque<QString> Texts, Files, Folders;
+  size_t FilterIndex = 0;
+
+  std::vector<QString> Shown;  // the texts of messages, the titles of all else
+  TFileDialog LastFileDialog;
+
+  TDialogButton ShowMessage(const TMessageBox& message, std::stop_token) override {
+    Shown.push_back(message.Text);
+    return Take(Buttons).value_or(TDialogButton::None);
+  }
+  std::optional<QString> AskText(const QString& title, const QString&, const QString&,
+                                 std::stop_token) override {
+    Shown.push_back(title);
+    return Take(Texts);
+  }
+  std::optional<TChosenFiles> ChooseFiles(const TFileDialog& dialog, std::stop_token) override {
+    Shown.push_back(dialog.Title);
+    LastFileDialog = dialog;
+    const auto file = Take(Files);
+    if (!file) return std::nullopt;
+    return TChosenFiles{{*file}, FilterIndex};
+  }
+  std::optional<QString> ChooseFolder(const QString& title, const QString&, std::stop_token) override {
+    Shown.push_back(title);
+    return Take(Folders);
+  }
+
+ private:
+  static std::shared_ptr<IDialogs>& Current() {
+    static std::shared_ptr<IDialogs> current;
+    return current;
+  }
+
+  template <class T>
+  static std::optional<T> Take(std::deque<T>& answers) {
+    if (answers.empty()) return std::nullopt;
+    std::optional<T> answer = std::move(answers.front());
+    answers.pop_front();
+    return answer;
+  }
+};
+
+}  // namespace Tarvo
