@@ -1,9 +1,14 @@
 // Project files: which format each of them has, and that saving never costs the old one.
+#include <csignal>
 #include <future>
+#include <random>
 
 #include <QFile>
 #include <QProcess>
 #include <QTemporaryDir>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include "Serialization/ProjectFormats.h"
 #include "Serialization/TestProject.h"
@@ -133,6 +138,36 @@ TEST_F(ProjectFiles, StayWhenSavingFails) {
     EXPECT_EQ(ReadFile(Path(name)), "old");
   }
   EXPECT_EQ(QDir(Folder.path()).entryList(QDir::Files).size(), 4);
+}
+
+// A limit for the size of files acts as a full disk does. It is of a process, so this has one of its own.
+TEST_F(ProjectFiles, AreTheOldOrTheNewOneWhenTheDiskIsFull) {
+  const pid_t process = fork();
+  if (process == 0) {
+    signal(SIGXFSZ, SIG_IGN);
+    std::mt19937 random(1);
+    int counts[2] = {};
+    const QString names[] = {Path(u"a.orp5"_s), Path(u"a.orx5"_s), Path(u"a.orz5"_s)};
+    for (const QString& name : names) Save(name);
+    for (int i = 0; i < 100; ++i) {
+      const QString& name = names[i % 3];
+      const QString old = Load(name)->GetName();
+      Project->Name.clear();
+      for (size_t length = random() % 30000; length > 0; --length)
+        Project->Name += QChar(char16_t(u'a' + random() % 26));
+      rlimit limit{random() % 80000, RLIM_INFINITY};
+      setrlimit(RLIMIT_FSIZE, &limit);
+      const bool isSaved = MessageOf([&] { Save(name); }).isEmpty();
+      ++counts[isSaved];
+      limit.rlim_cur = RLIM_INFINITY;
+      setrlimit(RLIMIT_FSIZE, &limit);
+      if (Load(name)->GetName() != (isSaved ? Project->Name : old)) _exit(1);
+    }
+    _exit(counts[false] > 10 && counts[true] > 10 ? 0 : 2);
+  }
+  int status = 0;
+  waitpid(process, &status, 0);
+  EXPECT_EQ(status, 0);
 }
 
 TEST_F(ProjectFiles, SayWhatIsWrongWithThem) {

@@ -128,10 +128,9 @@ TEST(Hash, GivesThePublishedDigests) {
   const QString path = folder.filePath(u"file"_s);
   ReplaceFile(path, "xabc");
   for (const auto& [algorithm, digest] : cases) {
-    QFile file(path);
-    OpenForReading(file);
-    file.seek(1);  // what stands before the position does not count
-    EXPECT_EQ(THash::GetHashString(file, algorithm), digest);
+    const auto file = OpenForReading(path);
+    file->seek(1);  // what stands before the position does not count
+    EXPECT_EQ(THash::GetHashString(*file, algorithm), digest);
   }
   ReplaceFile(path, {});
   EXPECT_EQ(THash::GetHashStringFromFile(path, THashAlgorithm::SHA256),

@@ -42,10 +42,8 @@ void TMultipartFormData::AddField(const QString& fieldName, const QString& value
 
 void TMultipartFormData::AddFile(const QString& fieldName, const QString& filePath,
                                  const QString& contentType) {
-  QFile file(ToHostPath(filePath));
-  if (!file.exists()) throw EArgumentException(u"File not found: "_s + filePath);
-  OpenForReading(file);
-  AddStream(fieldName, file, contentType, ExtractFileName(filePath));
+  if (!QFile::exists(ToHostPath(filePath))) throw EArgumentException(u"File not found: "_s + filePath);
+  AddStream(fieldName, *OpenForReading(filePath), contentType, ExtractFileName(filePath));
 }
 
 void TMultipartFormData::AddStream(const QString& fieldName, QIODevice& stream, const QString& contentType,

@@ -99,17 +99,12 @@ void THttpResponse::SaveTo(const QString& folder, const QString& fileName) const
     throw EArgumentException(
         u"Filename parameter is empty and content-disposition header did not provide a filename"_s);
   const QString path = QDir(ToHostPath(folder)).filePath(ToHostPath(name));
-  QFile savedFile(ToHostPath(FSaveAsFile));
-  if (FStream)
-    Rewind(*FStream);
-  else
-    OpenForReading(savedFile);
-  QIODevice& body = FStream ? static_cast<QIODevice&>(*FStream) : savedFile;
+  const std::shared_ptr<QIODevice> body =
+      FStream ? FStream : std::shared_ptr<QIODevice>(OpenForReading(FSaveAsFile));
+  Rewind(*body);
 
   MakeFolderOf(path);
-  TReplacedFile file(path);
-  ReadPieces(body, 1 << 20, [&](const QByteArray& piece) { WriteBytes(file.GetStream(), piece); });
-  file.Commit();
+  ReplaceFile(path, *body);
 }
 
 void THttpResponse::SetHeaders(const TNameValues& headers) {

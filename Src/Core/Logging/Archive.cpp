@@ -9,6 +9,8 @@
 #include "Logging/Utils.h"
 #include "Utils/Host.h"
 #include "Utils/Path.h"
+#include "Utils/ReplaceFile.h"
+#include "Utils/Streams.h"
 #include "Utils/Text.h"
 
 namespace Tarvo {
@@ -43,10 +45,9 @@ void CopyFile(const QString& oldName, const QString& newName, bool overwriteExis
   if (!IsKQLogArchiveDB(newName))
     throw EKQLogErrorException(u"Error opening new log file "_s + newName +
                                u" : Log files must have extension : .log5"_s);
-  QFile oldFile(ToHostPath(oldName));
-  if (!oldFile.exists())
+  if (!QFile::exists(ToHostPath(oldName)))
     throw EKQLogErrorException(u"Error : Original log file "_s + oldName + u" not found."_s);
-  const QString target = ToHostPath(newName), copy = target + u".new"_s;
+  const QString target = ToHostPath(newName);
   if (QFile::exists(target)) {
     if (!overwriteExisting)
       throw EKQLogErrorException(u"Error saving log file as : "_s + newName + u"\r\nThe file exists."_s);
@@ -57,16 +58,12 @@ void CopyFile(const QString& oldName, const QString& newName, bool overwriteExis
         throw EKQLogErrorException(TextOf(error, newName));
     }
   }
-  QFile::remove(copy);
-  const bool isCopied = oldFile.copy(copy);
-  QString error = oldFile.errorString();
-  if (isCopied) {
-    QFile::remove(target + JournalSuffix);
-    if (std::rename(QFile::encodeName(copy), QFile::encodeName(target)) == 0) return;
-    error = qt_error_string();
+  QFile::remove(target + JournalSuffix);  // whose changes were undone when the archive was opened
+  try {
+    ReplaceFile(newName, *OpenForReading(oldName));
+  } catch (const EException& error) {
+    throw EKQLogErrorException(u"Error saving log file as : "_s + newName + u"\r\n"_s + error.GetMessage());
   }
-  QFile::remove(copy);
-  throw EKQLogErrorException(u"Error saving log file as : "_s + newName + u"\r\n"_s + error);
 }
 
 QString FreeName(const QString& fileName) {

@@ -6,11 +6,13 @@
 
 #include "Logging/Queries.h"
 #include "Logging/Schema.h"
+#include "Utils/Encodings.h"
 #include "Utils/Exceptions.h"
-#include "Utils/Files/BufferedTextFileBuilder.h"
 #include "Utils/Files/Files.h"
 #include "Utils/Host.h"
 #include "Utils/Path.h"
+#include "Utils/ReplaceFile.h"
+#include "Utils/Streams.h"
 #include "Utils/Strings.h"
 #include "Utils/System.h"
 #include "Utils/Text.h"
@@ -21,8 +23,6 @@ namespace Tarvo {
 namespace {
 
 using enum TKQLogExportOption;
-
-constexpr qsizetype BufferSize = 131072;
 
 struct TRow {
   qint64 LogID;
@@ -74,12 +74,34 @@ std::array<int, 3> HoursMinutesSeconds(TDateTime span) {
   return {time.hour(), time.minute(), time.second()};
 }
 
+// The file that the log goes to. What stood there before is gone once the log is complete.
+class TLogFile {
+ public:
+  explicit TLogFile(const QString& fileName) try : FFile(fileName) {
+    WriteBytes(FFile.GetStream(), GetByteOrderMark(TTextEncoding::Utf8));
+  } catch (const EException&) {
+    if (QFile::exists(ToHostPath(fileName)))
+      throw EException(u"Unable to delete existing build history file: "_s + fileName);
+    throw;
+  }
+
+  void Append(QStringView text) { WriteBytes(FFile.GetStream(), text.toUtf8()); }
+  void AppendLine(QStringView text) {
+    Append(text);
+    Append(u"\r\n");
+  }
+  void Commit() { FFile.Commit(); }
+
+ private:
+  TReplacedFile FFile;
+};
+
 // The walk over the log, which both formats share.
 class TLogWriter {
  public:
   TLogWriter(Platform::TDatabase& database, const TKQLogExport& what, const TKQBuildHistoryItem& run,
              const QString& fileName)
-      : FFile(fileName, QIODevice::WriteOnly, BufferSize, false, TTextEncoding::Utf8),
+      : FFile(fileName),
         FWhat(what),
         FRun(run),
         FEndTime(run.EndTime.Days == 0 ? FNow : run.EndTime),
@@ -96,7 +118,7 @@ class TLogWriter {
     else
       WriteLevel(ReadChildren(FRun.LogID), 0);
     if (hasRoot) EndDocument();
-    FFile.Close();
+    FFile.Commit();
   }
 
  protected:
@@ -113,7 +135,7 @@ class TLogWriter {
   const TDateTime FNow = TDateTime::Now();  // the end of what has none
 
  protected:
-  TBufferedTextFileBuilder FFile;
+  TLogFile FFile;
   const TKQLogExport& FWhat;
   const TKQBuildHistoryItem& FRun;
   const TDateTime FEndTime;
@@ -354,9 +376,6 @@ QString ExportLog(Platform::TDatabase& database, const QString& buildID, const T
   if (what.Format == TExportFormat::efHTML) throw EArgumentException(u"HTML not supported at this level!"_s);
   const TKQBuildHistoryItem run = GetBuildHistoryItem(database, buildID);
   const QString fileName = what.FileName.isEmpty() ? TFileInfo::GetTemporaryFileName(u"KQ"_s) : what.FileName;
-  const QString file = ToHostPath(fileName);
-  if (QFile::exists(file) && !QFile::remove(file))
-    throw EException(u"Unable to delete existing build history file: "_s + fileName);
   if (what.Format == TExportFormat::efXML)
     TXMLLogWriter(database, what, run, fileName).Write();
   else

@@ -1,7 +1,6 @@
 #include "Serialization/ProjectFormats.h"
 
 #include <QBuffer>
-#include <QFile>
 
 #include "Serialization/DSL.h"
 #include "Serialization/ProjectUpgrade.h"
@@ -74,11 +73,9 @@ class TZipProjectReader final : public IProjectReader {
 
   TProjectFileVersion GetProjectVersion() const override { return FReader->GetProjectVersion(); }
   std::shared_ptr<IKQProject> LoadFromFile(const QString& fileName) override {
-    QFile archive(ToHostPath(fileName));
-    OpenForReading(archive);
     QBuffer content;
     content.open(QIODevice::ReadWrite);
-    TKQProjectZipStream::ZipToStream(archive, GetProjectVersion(), content);
+    TKQProjectZipStream::ZipToStream(*OpenForReading(fileName), GetProjectVersion(), content);
     content.seek(0);
     return LoadFromStream(content);
   }
@@ -161,9 +158,7 @@ TProjectFormat GetProjectVersion(const QString& extension) {
 }
 
 std::shared_ptr<IKQProject> IProjectReader::LoadFromFile(const QString& fileName) {
-  QFile file(ToHostPath(fileName));
-  OpenForReading(file);
-  return LoadFromStream(file);
+  return LoadFromStream(*OpenForReading(fileName));
 }
 
 void IProjectWriter::WriteToFile(IKQProject& project, const QString& fileName, TTextEncoding encoding) {

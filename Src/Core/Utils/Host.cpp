@@ -4,13 +4,13 @@
 
 #include <QDebug>
 #include <QFile>
-#include <QSaveFile>
-#include <QStringDecoder>
-#include <QStringEncoder>
 #include <QUuid>
 
+#include "Utils/Encodings.h"
 #include "Utils/Exceptions.h"
 #include "Utils/Path.h"
+#include "Utils/ReplaceFile.h"
+#include "Utils/Streams.h"
 #include "Utils/StringList.h"
 #include "Utils/Text.h"
 
@@ -34,18 +34,15 @@ void MoveAside(const QString& path) {
   }
 }
 
-TStringList ReadReport(const QString& path) {
-  QFile file(path);
-  if (!file.exists()) return {};
-  if (!file.open(QIODevice::ReadOnly)) {
-    MoveAside(path);
-    return {};
-  }
-  QStringDecoder decode(QStringDecoder::Utf16LE);
-  const QString text = decode(file.readAll());
+TStringList ReadReport(const QString& path) try {
+  if (!QFile::exists(path)) return {};
+  const QString text = DecodeText(ReadFile(path)).Text;
   TStringList lines = TStringList::FromText(text.left(MaxReportLength));
   if (text.size() > MaxReportLength) lines.push_back(u"(Excess information trimmed.)"_s);
   return lines;
+} catch (const EException&) {
+  MoveAside(path);
+  return {};
 }
 
 }  // namespace
@@ -87,11 +84,10 @@ void WriteBugReportFile(const QString& text) {
   const QString path = TPathUtils::GetTemporaryPath() + u"/orvane BugReport.txt"_s;
   TStringList lines = ReadReport(path);
   lines.insert(lines.begin(), text);
-  QSaveFile file(path);
-  if (!file.open(QIODevice::WriteOnly)) return;
-  QStringEncoder encode(QStringEncoder::Utf16LE, QStringConverter::Flag::WriteBom);
-  file.write(encode(lines.GetText()));
-  file.commit();
+  try {
+    ReplaceFile(path, EncodeText(lines.GetText(), TTextEncoding::Utf16LE, true));
+  } catch (const EException&) {  // a report about an error raises no other one
+  }
 }
 
 QString NewGUIDString() { return UpperAscii(QUuid::createUuid().toString()); }

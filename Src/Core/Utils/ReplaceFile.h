@@ -1,38 +1,33 @@
 // Files are replaced, never overwritten: a crash or a full disk leaves the old content or the new one.
 #pragma once
 
+#include <memory>
+
 #include <QByteArray>
 #include <QIODevice>
-#include <QSaveFile>
 #include <QString>
 
 namespace Tarvo {
 
-// The new content is written beside the file and takes its place with Commit. Without Commit nothing
-// changes. Raises EException when anything fails.
+// The one way to write a whole file. The new content is written beside the file and takes its place with
+// Commit, with the owner and the permissions that the old one had; without Commit nothing changes. A device
+// or a named pipe is no content to replace, and gets everything as it is written. Raises EException when
+// anything fails.
 class TReplacedFile {
  public:
   explicit TReplacedFile(const QString& path);
+  ~TReplacedFile();
 
-  QIODevice& GetStream() { return FFile; }
+  QIODevice& GetStream();  // written from the beginning to the end
   void Commit();
 
  private:
-  // Large content goes to the disk while it is being written, so that Commit need not wait for all of it.
-  class TFile : public QSaveFile {
-   public:
-    using QSaveFile::QSaveFile;
+  class TStream;
 
-   protected:
-    qint64 writeData(const char* data, qint64 size) override;
-
-   private:
-    qint64 FWaiting = 0;  // bytes
-  };
-
-  TFile FFile;
+  std::unique_ptr<TStream> FStream;
 };
 
 void ReplaceFile(const QString& path, const QByteArray& content);
+void ReplaceFile(const QString& path, QIODevice& content);  // all that follows in the stream
 
 }  // namespace Tarvo

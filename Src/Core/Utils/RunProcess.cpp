@@ -7,6 +7,7 @@
 #include "Utils/Exceptions.h"
 #include "Utils/MainThread.h"
 #include "Utils/Path.h"
+#include "Utils/Streams.h"
 #include "Utils/Text.h"
 
 namespace Tarvo {
@@ -30,10 +31,8 @@ class TOutputFile {
   }
 
   int GetDescriptor() const { return FFile.handle(); }
-  QString Read() const {
-    QFile file(FFile.fileName());  // opened once more: the position of the first one is the program's
-    return file.open(QIODevice::ReadOnly) ? DecodeText(file.readAll()).Text : QString();
-  }
+  // Opened once more: the position of the first one is the program's.
+  QString Read() const { return DecodeText(ReadFile(FFile.fileName())).Text; }
 
  private:
   QTemporaryFile FFile;

@@ -6,9 +6,11 @@
 
 namespace Tarvo {
 
-void OpenForReading(QFile& file) {
-  if (!file.open(QIODevice::ReadOnly))
-    throw EException(Format(u"Cannot open file \"%s\". %s", file.fileName(), file.errorString()));
+std::unique_ptr<QFile> OpenForReading(const QString& path) {
+  auto file = std::make_unique<QFile>(ToHostPath(path));
+  if (!file->open(QIODevice::ReadOnly))
+    throw EException(Format(u"Cannot open file \"%s\". %s", file->fileName(), file->errorString()));
+  return file;
 }
 
 QByteArray ReadPiece(QIODevice& stream, qsizetype size) {
@@ -39,14 +41,20 @@ QByteArray ReadBytes(QIODevice& stream) {
   return bytes;
 }
 
-QByteArray ReadFile(const QString& path) {
-  QFile file(ToHostPath(path));
-  OpenForReading(file);
-  return ReadBytes(file);
+QByteArray ReadFile(const QString& path) { return ReadBytes(*OpenForReading(path)); }
+
+qint64 WriteAll(QIODevice& stream, const char* data, qint64 size) {
+  qint64 written = 0;
+  while (written < size) {
+    const qint64 count = stream.write(data + written, size - written);
+    if (count <= 0) break;
+    written += count;
+  }
+  return written;
 }
 
 void WriteBytes(QIODevice& stream, const QByteArray& bytes) {
-  if (stream.write(bytes) != bytes.size())
+  if (WriteAll(stream, bytes.data(), bytes.size()) != bytes.size())
     throw EException(Format(u"Stream write error. %s", stream.errorString()));
 }
 

@@ -2,13 +2,15 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 
 #include <QByteArray>
 #include <QFile>
 
 namespace Tarvo {
 
-void OpenForReading(QFile& file);
+// The one way to open a file whose content is read.
+std::unique_ptr<QFile> OpenForReading(const QString& path);
 
 // The next bytes of the stream; fewer than the size only at its end.
 QByteArray ReadPiece(QIODevice& stream, qsizetype size);
@@ -21,5 +23,9 @@ QByteArray ReadBytes(QIODevice& stream);
 QByteArray ReadFile(const QString& path);
 
 void WriteBytes(QIODevice& stream, const QByteArray& bytes);
+
+// Answers how many bytes were written. A full disk takes the first part of a piece without an error, so the
+// rest is written again, until the stream knows one.
+qint64 WriteAll(QIODevice& stream, const char* data, qint64 size);
 
 }  // namespace Tarvo

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "Utils/Path.h"
 #include "Utils/ReplaceFile.h"
 #include "Utils/Streams.h"
 
@@ -178,9 +177,7 @@ void TTarvoStringList::LoadFromStream(QIODevice& stream, TTextEncoding encoding)
 }
 
 void TTarvoStringList::LoadFromFile(const QString& path, TTextEncoding encoding) {
-  QFile file(ToHostPath(path));
-  OpenForReading(file);
-  LoadFromStream(file, encoding);
+  LoadFromStream(*OpenForReading(path), encoding);
 }
 
 void TTarvoStringList::SaveToFile(const QString& path) const {

@@ -1,6 +1,5 @@
 #include "Utils/Ciphers/Hash.h"
 
-#include <QFile>
 #include <gcrypt.h>
 
 #include "Utils/Ciphers/Gcrypt.h"
@@ -72,9 +71,7 @@ QByteArray THash::GetHashBytes(QIODevice& stream, THashAlgorithm algorithm) {
 }
 
 QByteArray THash::GetHashBytesFromFile(const QString& fileName, THashAlgorithm algorithm) {
-  QFile file(fileName);
-  OpenForReading(file);
-  return GetHashBytes(file, algorithm);
+  return GetHashBytes(*OpenForReading(fileName), algorithm);
 }
 
 QString THash::GetHashString(QIODevice& stream, THashAlgorithm algorithm) {

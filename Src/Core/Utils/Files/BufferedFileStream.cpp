@@ -4,10 +4,11 @@
 
 #include <QFileInfo>
 
-#include "Platform/FileSync.h"
+#include "Platform/OpenFile.h"
 #include "Utils/Exceptions.h"
 #include "Utils/Host.h"
 #include "Utils/Path.h"
+#include "Utils/Streams.h"
 #include "Utils/Text.h"
 
 namespace Tarvo {
@@ -114,7 +115,7 @@ qint64 TBufferedFileStream::ReadFileAt(qint64 position, char* data, qint64 size)
 }
 
 qint64 TBufferedFileStream::WriteFileAt(qint64 position, const char* data, qint64 size) {
-  const qint64 count = FFile.seek(position) ? FFile.write(data, size) : -1;
+  const qint64 count = FFile.seek(position) ? WriteAll(FFile, data, size) : -1;
   if (count < size) setErrorString(FFile.errorString());
   return count;
 }

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "Utils/Exceptions.h"
-#include "Utils/Path.h"
 #include "Utils/Streams.h"
 #include "Utils/Text.h"
 
@@ -12,12 +11,6 @@ namespace Tarvo {
 namespace {
 
 constexpr qsizetype MinBufferSize = 128;
-
-std::shared_ptr<QIODevice> OpenFile(const QString& path) {
-  auto file = std::make_shared<QFile>(ToHostPath(path));
-  OpenForReading(*file);
-  return file;
-}
 
 qsizetype CutUtf8(QByteArrayView bytes) {
   for (qsizetype length = 1; length <= std::min<qsizetype>(bytes.size(), 3); ++length) {
@@ -64,7 +57,7 @@ TStreamReader::TStreamReader(QIODevice& stream, TTextEncoding encoding, bool det
 
 TStreamReader::TStreamReader(const QString& path, TTextEncoding encoding, bool detectBOM,
                              qsizetype bufferSize)
-    : TStreamReader(OpenFile(path), encoding, detectBOM, bufferSize) {}
+    : TStreamReader(std::shared_ptr<QIODevice>(OpenForReading(path)), encoding, detectBOM, bufferSize) {}
 
 bool TStreamReader::EndOfStream() {
   while (Buffered().isEmpty() && !FNoDataInStream) FillBuffer();

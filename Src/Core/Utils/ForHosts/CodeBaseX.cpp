@@ -2,7 +2,6 @@
 
 #include <array>
 
-#include "Utils/Path.h"
 #include "Utils/Streams.h"
 
 namespace Tarvo {
@@ -135,9 +134,7 @@ qint64 KDDecodeBaseX(const TCodeBaseX& code, QIODevice& input, QIODevice& output
 
 qint64 KDEncodeBaseXFile(const TCodeBaseX& code, const QString& path, QIODevice& output,
                          TCodeBaseXLayout layout) {
-  QFile file(ToHostPath(path));
-  OpenForReading(file);
-  return KDEncodeBaseX(code, file, output, layout);
+  return KDEncodeBaseX(code, *OpenForReading(path), output, layout);
 }
 
 qsizetype KDCalcRequireOutputMemory(const TCodeBaseX& code, qsizetype byteCount, TCodeBaseXLayout layout) {

@@ -1,0 +1,116 @@
+// Whole files: what a save leaves behind, whatever happens to it.
+#include <csignal>
+
+#include <QDir>
+#include <QFileInfo>
+#include <QTemporaryDir>
+#include <fcntl.h>
+#include <sys/resource.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "Support.h"
+#include "Utils/ReplaceFile.h"
+#include "Utils/Streams.h"
+
+namespace Tarvo {
+namespace {
+
+class ReplacedFile : public testing::Test {
+ protected:
+  ReplacedFile() { ReplaceFile(FPath, "old"); }
+
+  QStringList Names() const {
+    return QDir(FFolder.path()).entryList(QDir::Files | QDir::System | QDir::Hidden);
+  }
+
+  const QTemporaryDir FFolder;
+  const QString FPath = FFolder.filePath(u"file"_s);
+};
+
+// A limit for the size of files acts as a full disk does: a part of a piece is taken, then nothing.
+template <class F>
+QString WithFileSizeLimit(rlim_t limit, F work) {
+  int answer[2];
+  EXPECT_EQ(pipe(answer), 0);
+  const pid_t process = fork();
+  if (process == 0) {
+    signal(SIGXFSZ, SIG_IGN);
+    const rlimit size{limit, limit};
+    setrlimit(RLIMIT_FSIZE, &size);
+    const QByteArray message = MessageOf(work).toUtf8();
+    [[maybe_unused]] const auto written = write(answer[1], message.data(), size_t(message.size()));
+    _exit(0);
+  }
+  close(answer[1]);
+  waitpid(process, nullptr, 0);
+  QByteArray message(1000, '\0');
+  message.truncate(std::max<ssize_t>(read(answer[0], message.data(), size_t(message.size())), 0));
+  close(answer[0]);
+  return QString::fromUtf8(message);
+}
+
+TEST_F(ReplacedFile, StaysWhenTheDiskIsFull) {
+  for (const int size : {2, 5000, 16384, 16385, 100000, 9 << 20}) {
+    for (const int piece : {1000, 20000}) {
+      const QByteArray content(size, 'n');
+      const auto save = [&] {
+        TReplacedFile file(FPath);
+        for (qsizetype i = 0; i < size; i += piece) file.GetStream().write(content.mid(i, piece));
+        file.Commit();
+      };
+      const QString error = WithFileSizeLimit(rlim_t(size - 1), save);
+      EXPECT_EQ(error, u"Cannot write file \""_s + FPath + u"\". File too large"_s) << size;
+      EXPECT_EQ(ReadFile(FPath), "old") << size;
+      EXPECT_EQ(WithFileSizeLimit(rlim_t(size), save), QString()) << size;
+      EXPECT_EQ(ReadFile(FPath), content) << size;
+      ReplaceFile(FPath, "old");
+    }
+  }
+  EXPECT_EQ(Names(), QStringList{u"file"_s});
+}
+
+TEST_F(ReplacedFile, IsReachedThroughLinksAndKeepsItsRights) {
+  QFile::link(u"file"_s, FFolder.filePath(u"link"_s));
+  QFile::link(u"link"_s, FFolder.filePath(u"further"_s));
+  const QByteArray name = QFile::encodeName(FPath);
+  const bool isRoot = geteuid() == 0;
+  ASSERT_EQ(chmod(name, 0604), 0);
+  if (isRoot) {
+    ASSERT_EQ(chown(name, 1234, 4321), 0);
+  }
+  ReplaceFile(FFolder.path() + u"\\further"_s, "new");
+  EXPECT_EQ(ReadFile(FPath), "new");
+  EXPECT_TRUE(QFileInfo(FFolder.filePath(u"link"_s)).isSymLink());
+  struct stat file;
+  ASSERT_EQ(stat(name, &file), 0);
+  EXPECT_EQ(file.st_mode & 0777, 0604u);
+  EXPECT_EQ(file.st_uid, isRoot ? 1234 : geteuid());
+  EXPECT_EQ(file.st_gid, isRoot ? 4321 : getegid());
+}
+
+TEST_F(ReplacedFile, IsNoDeviceAndNoPipe) {
+  const QString pipe = FFolder.filePath(u"pipe"_s), link = FFolder.filePath(u"link"_s);
+  ASSERT_EQ(mkfifo(QFile::encodeName(pipe), 0600), 0);
+  QFile::link(pipe, link);
+  const int reader = open(QFile::encodeName(pipe), O_RDONLY | O_NONBLOCK);
+  ReplaceFile(link, "through");
+  char bytes[8] = {};
+  EXPECT_EQ(read(reader, bytes, sizeof bytes), 7);
+  EXPECT_STREQ(bytes, "through");
+  close(reader);
+
+  EXPECT_EQ(MessageOf([] { ReplaceFile(u"/dev/full"_s, "x"); }),
+            u"Cannot write file \"/dev/full\". No space left on device"_s);
+
+  // The name of an open file means this one, even when it has another name as well.
+  const int file = open(QFile::encodeName(FPath), O_WRONLY | O_APPEND);
+  ReplaceFile(u"/dev/fd/"_s + QString::number(file), " and more");
+  EXPECT_EQ(write(file, "!", 1), 1);
+  close(file);
+  EXPECT_EQ(ReadFile(FPath), "old and more!");
+}
+
+}  // namespace
+}  // namespace Tarvo
