@@ -7,14 +7,10 @@
 
 namespace Tarvo {
 
-bool TActionBreakPoint::Evaluate(TKQAction& action) {
+bool TActionBreakPoint::Evaluate(const TEngineSource& engineFor) {
   ++FHitCount;
-  bool result = true;
-  if (!Condition.isEmpty()) {
-    const auto engine = ScriptEngineProvider().GetScriptEngine(ConditionLang, action);
-    engine->SetDisableDebugger(true);
-    result = engine->EvaluateScript(u"breakpoint"_s, Condition);
-  }
+  const bool result =
+      Condition.isEmpty() || engineFor(ConditionLang)->EvaluateScript(u"breakpoint"_s, Condition);
   return PassCount == 0 ? result : FHitCount >= PassCount;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -7,6 +8,7 @@
 
 namespace Tarvo {
 
+class IKQActionScriptEngine;
 class TKQAction;
 
 // Halts a run before an action, when its condition holds or the action is reached often enough.
@@ -19,7 +21,8 @@ class TActionBreakPoint {
   quint32 PassCount = 0;  // 0: none; else it decides, whatever the condition says
 
   // Whether the run is to halt. Each call counts as a pass. An error of the condition is raised.
-  bool Evaluate(TKQAction& action);
+  using TEngineSource = std::function<std::shared_ptr<IKQActionScriptEngine>(const QString& language)>;
+  bool Evaluate(const TEngineSource& engineFor);
   void Reset() { FHitCount = 0; }
 
   std::shared_ptr<TActionBreakPoint> Clone() const;  // belongs to no action

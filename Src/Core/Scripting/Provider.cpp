@@ -1,21 +1,65 @@
 #include "Scripting/Provider.h"
 
+#include <algorithm>
+
 #include "Utils/Exceptions.h"
+#include "Utils/StringList.h"
 
 namespace Tarvo {
 
-void TKQScriptEngineProvider::RegisterEngine(const QString& language, TFactory factory) {
-  FFactories.Lock()->emplace(language, std::move(factory));
+QString GenerateParameterString(const TStringList& params, const QString& separator) {
+  TStringList names;
+  for (const QString& param : params)
+    names.push_back(param.startsWith(u'=') ? param : param.section(u'=', 0, 0));
+  return names.Join(separator);
+}
+
+void TKQScriptEngineProvider::RegisterEngineClass(std::shared_ptr<const TKQScriptEngineClass> engineClass) {
+  if (!GetEngineClass(engineClass->EngineLanguage())) FClasses.Lock()->push_back(std::move(engineClass));
+}
+
+std::shared_ptr<const TKQScriptEngineClass> TKQScriptEngineProvider::GetEngineClass(
+    QStringView language) const {
+  for (const auto& engineClass : *FClasses.Lock())
+    if (SameAscii(engineClass->EngineLanguage(), language)) return engineClass;
+  return nullptr;
+}
+
+std::vector<QString> TKQScriptEngineProvider::GetLanguages() const {
+  std::vector<QString> languages;
+  for (const auto& engineClass : *FClasses.Lock()) languages.push_back(engineClass->EngineLanguage());
+  return languages;
 }
 
 std::shared_ptr<IKQActionScriptEngine> TKQScriptEngineProvider::GetScriptEngine(const QString& language,
-                                                                                TKQAction& action) {
-  TFactory factory;
-  if (const TFactory* const found = FindName(*FFactories.Lock(), language)) factory = *found;
-  if (!factory) throw EException(u"No script engine registered for language : "_s + language);
-  auto engine = factory(action);
+                                                                                TKQAction* action) {
+  const auto engineClass = GetEngineClass(language);
+  if (!engineClass) throw EException(u"No script engine registered for language : "_s + language);
+
+  const auto use = [&] {
+    const auto uses = FUses.Lock();
+    return uses->insert(uses->end(), TUse{action, {}});
+  }();
+  std::shared_ptr<void> end(nullptr, [this, use](void*) { FUses.Lock()->erase(use); });
+  auto engine = engineClass->Create(action, use->Stop.get_token());
   if (!engine) throw EException(u"No script engine available for language : "_s + language);
-  return engine;
+  IKQActionScriptEngine* const given = engine.get();
+  return {given, [engine, end](IKQActionScriptEngine*) mutable {
+            engine = nullptr;
+            end = nullptr;
+          }};
+}
+
+bool TKQScriptEngineProvider::IsScriptRunning(const TKQAction& action) const {
+  const auto uses = FUses.Lock();
+  return std::ranges::find(*uses, &action, &TUse::Action) != uses->end();
+}
+
+void TKQScriptEngineProvider::InterruptScripts(const TKQAction& action) {
+  std::vector<std::stop_source> stops;
+  for (const TUse& use : *FUses.Lock())
+    if (use.Action == &action) stops.push_back(use.Stop);
+  for (std::stop_source& stop : stops) stop.request_stop();
 }
 
 TKQScriptEngineProvider& ScriptEngines() {

@@ -1,23 +1,60 @@
 #pragma once
 
-#include <functional>
+#include <list>
+#include <stop_token>
+#include <vector>
 
 #include "Scripting/Interfaces.h"
 #include "Utils/Guarded.h"
-#include "Utils/NameMap.h"
 
 namespace Tarvo {
 
-// Knows how to make an engine of each language.
+class TScriptParams;
+class TStringList;
+
+// A script language: it makes the engines, and knows how to write what stands around the text of a script.
+class TKQScriptEngineClass {
+ public:
+  virtual ~TKQScriptEngineClass() = default;
+
+  virtual QString EngineLanguage() const = 0;
+  // The token orders all scripts of the engine to end.
+  virtual std::shared_ptr<IKQActionScriptEngine> Create(TKQAction* action, std::stop_token stop) const = 0;
+
+  virtual QString GetCommentToken() const = 0;
+  // Around the script of an action. A language without parameters passed by reference disguises their names.
+  virtual QString GetScriptHeader(const QString& name, const TScriptParams& params,
+                                  bool disguiseVarParams) const = 0;
+  virtual QString GetScriptFooter() const = 0;
+  // Around the script of an action package. The parameters are names, or lines that begin with name=.
+  virtual QString GetActionDefScriptProcHeader(const QString& name, const QString& methodPrefix,
+                                               const TStringList& params) const = 0;
+  virtual QString GetActionDefScriptFunctionHeader(const QString& name, const QString& methodPrefix,
+                                                   const TStringList& params) const = 0;
+  virtual QString GetScriptFunctionFooter() const = 0;
+};
+
+QString GenerateParameterString(const TStringList& params, const QString& separator);  // only the names
+
+// Knows the script languages, and which engines are in use.
 class TKQScriptEngineProvider : public IKQScriptEngineProvider {
  public:
-  using TFactory = std::function<std::shared_ptr<IKQActionScriptEngine>(TKQAction& action)>;
+  void RegisterEngineClass(std::shared_ptr<const TKQScriptEngineClass> engineClass);  // the first one stays
+  std::shared_ptr<const TKQScriptEngineClass> GetEngineClass(QStringView language) const;  // or none
+  std::vector<QString> GetLanguages() const;  // in the order of registration
 
-  void RegisterEngine(const QString& language, TFactory factory);  // the first one for a language stays
-  std::shared_ptr<IKQActionScriptEngine> GetScriptEngine(const QString& language, TKQAction& action) override;
+  std::shared_ptr<IKQActionScriptEngine> GetScriptEngine(const QString& language, TKQAction* action) override;
+  bool IsScriptRunning(const TKQAction& action) const override;
+  void InterruptScripts(const TKQAction& action) override;
 
  private:
-  TGuarded<TNameMap<TFactory>> FFactories;
+  struct TUse {
+    const TKQAction* Action;
+    std::stop_source Stop;
+  };
+
+  TGuarded<std::vector<std::shared_ptr<const TKQScriptEngineClass>>> FClasses;
+  TGuarded<std::list<TUse>> FUses;
 };
 
 TKQScriptEngineProvider& ScriptEngines();

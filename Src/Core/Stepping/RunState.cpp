@@ -14,6 +14,12 @@ bool TTargetRunnerState::CanPause() const {
   return IsActive() && !(action && action->Type == TKQActionType::atAsyncAction);
 }
 
+// Before the next action begins, the condition of its breakpoint may run.
+bool TTargetRunnerState::CanTerminateAction() const {
+  if (CurrentAction) return CurrentAction->CanTerminate || CurrentAction->RunsScript;
+  return NextAction && NextAction->RunsScript;
+}
+
 TSummaryState::TSummaryState(const TTargetRunnerState& state)
     : CanTerminateAction(state.CanTerminateAction()),
       CanSkipPauseInterval(state.CanSkipPauseInterval()),

@@ -11,7 +11,8 @@ namespace Tarvo {
 // What the state needs to know of an action.
 struct TActionFacts {
   TKQActionType Type = TKQActionType::atStandardAction;
-  bool CanTerminate = false;
+  bool CanTerminate = false;  // by itself
+  bool RunsScript = false;
   bool CanSkipPause = false;  // it pauses after its run
 };
 
@@ -31,7 +32,7 @@ struct TTargetRunnerState {
   bool CanStepInto() const;  // only into actions that run other lists
   bool CanPause() const;     // not while parallel threads run
   bool CanStop() const { return RunState != TTargetState::asStopped; }
-  bool CanTerminateAction() const { return CurrentAction && CurrentAction->CanTerminate; }
+  bool CanTerminateAction() const;  // also as long as it runs a script
   bool CanSkipPauseInterval() const { return IsActive() && CurrentAction && CurrentAction->CanSkipPause; }
 };
 

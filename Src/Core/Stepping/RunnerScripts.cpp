@@ -4,17 +4,11 @@
 #include "Project/Project.h"
 #include "Scripting/Interfaces.h"
 #include "Stepping/RunnerStep.h"
+#include "Stepping/Stepper.h"
 
 namespace Tarvo {
 
 namespace {
-
-std::shared_ptr<IKQActionScriptEngine> GetScriptEngine(TKQAction& action, const QString& language,
-                                                       bool debugs) {
-  auto engine = ScriptEngineProvider().GetScriptEngine(language, action);
-  if (engine) engine->SetDisableDebugger(!debugs);
-  return engine;
-}
 
 // A script may leave any value in a parameter; what is no Boolean counts as set.
 bool IsSet(const TVariant& value) {
@@ -29,6 +23,19 @@ const QString Line(54, u'-');
 
 }  // namespace
 
+// Hosts let people end the action as long as the engine lives.
+std::shared_ptr<IKQActionScriptEngine> TTargetRunner::GetScriptEngine(TKQAction& action,
+                                                                      const QString& language, bool debugs) {
+  auto engine = ScriptEngineProvider().GetScriptEngine(language, &action);
+  engine->SetDisableDebugger(!debugs);
+  FSettings.Stepper->TargetUpdated();
+  IKQActionScriptEngine* const given = engine.get();
+  return {given, [engine, stepper = FSettings.Stepper](IKQActionScriptEngine*) mutable {
+            engine = nullptr;
+            stepper->TargetUpdated();
+          }};
+}
+
 bool TTargetRunner::ExecuteScript(TScriptCall& call) {
   TKQAction& action = call.GetAction();
   const QString language = call.GetScript().GetScriptLanguage();
@@ -39,20 +46,14 @@ bool TTargetRunner::ExecuteScript(TScriptCall& call) {
     action.LogError(u"Error loading Script Engine : "_s + CurrentExceptionMessage());
     return false;
   }
-  if (!engine) {
-    action.LogError(u"No script engine was available for language : "_s + language);
-    return false;
-  }
   try {
     const auto project = FSettings.Project->GetRootProject();
     const QString global = project ? project->GetProjectGlobalScript(language)->GetScript() : QString();
-    QString error;
-    if (engine->ExecuteScript(call, global, error)) return true;
-    if (!error.isEmpty()) action.LogError(error);
+    return engine->ExecuteScript(call, global);
   } catch (...) {
     action.LogError(u"Error Executing Script : "_s + CurrentExceptionMessage());
+    return false;
   }
-  return false;
 }
 
 bool TTargetRunner::CheckCondition(TStep& step) {
@@ -66,7 +67,6 @@ bool TTargetRunner::CheckCondition(TStep& step) {
   bool isValid = true;
   try {
     const auto engine = GetScriptEngine(action, language, false);
-    if (!engine) throw EException(u"No script engine was available for language : "_s + language);
     step.IsSkipped = !engine->EvaluateScript(condition->GetName(), condition->GetScript());
     if (step.IsSkipped)
       action.LogInfo(u"Action Skipped because Condition evaluated to False"_s);

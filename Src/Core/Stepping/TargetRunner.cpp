@@ -5,6 +5,7 @@
 #include "Actions/Facets.h"
 #include "Actions/Root.h"
 #include "Messaging/Messages.h"
+#include "Scripting/Interfaces.h"
 #include "Stepping/RunRegister.h"
 #include "Stepping/RunnerStep.h"
 #include "Stepping/Stepper.h"
@@ -25,7 +26,8 @@ bool IsOfType(const std::shared_ptr<TKQAction>& action, TKQActionType type) {
 }
 
 TActionFacts FactsOf(const TKQAction& action) {
-  return {action.GetActionType(), action.GetCanTerminate(), action.GetIsPausingAfterRun()};
+  return {action.GetActionType(), action.GetCanTerminate(), ScriptEngineProvider().IsScriptRunning(action),
+          action.GetIsPausingAfterRun()};
 }
 
 void Increment(const TKQAction& action, QStringView counter) {
@@ -148,8 +150,8 @@ TTargetRunner::TActionPtr TTargetRunner::StepAction(const TActionPtr& action) {
 
 TTargetRunner::TActionPtr TTargetRunner::RunAction(TStep& step) {
   TKQAction& action = *step.Action;
-  if (!CheckCondition(step)) return Fail(action);
   SetCurrentAction(step.Action);
+  if (!CheckCondition(step)) return Fail(action);
   // A stop that came before this moment found no action to tell.
   if (IsStopped()) return nullptr;
   if (!step.IsSkipped && !action.IsComment()) step.HasFailedBefore = !DoBeforeScript(step);
@@ -281,7 +283,8 @@ bool TTargetRunner::CheckBreakCondition(TKQAction& action) {
   const auto& breakPoint = action.GetBreakPoint();
   if (!FSettings.EnableBreakPoints || !breakPoint || !breakPoint->Enabled) return false;
   try {
-    return breakPoint->Evaluate(action);
+    return breakPoint->Evaluate(
+        [&](const QString& language) { return GetScriptEngine(action, language, false); });
   } catch (...) {
     SendMessage(action, u"Error evaluating breakpoint : "_s + CurrentExceptionMessage(), TStatusTag::Error);
     return true;  // better one halt too many than one that the user misses
@@ -347,9 +350,14 @@ void TTargetRunner::StopSignalled() {
   if (const TActionPtr action = FActions.Get().Current) action->StopSignalled();
 }
 
+// The condition of a breakpoint is a script of the action that is still to come.
 void TTargetRunner::TerminateAction() {
-  const TActionPtr action = FActions.Get().Current;
-  if (action && action->GetCanTerminate()) action->TerminateAction();
+  const TActions actions = FActions.Get();
+  const TActionPtr& action = actions.Current ? actions.Current : actions.Next;
+  if (!action) return;
+  const bool runsScript = ScriptEngineProvider().IsScriptRunning(*action);
+  if (runsScript) ScriptEngineProvider().InterruptScripts(*action);
+  if (actions.Current && (runsScript || action->GetCanTerminate())) action->TerminateAction();
 }
 
 void TTargetRunner::SkipPause() {

@@ -13,6 +13,7 @@
 
 namespace Tarvo {
 
+class IKQActionScriptEngine;
 class TStepper;
 
 // What the runners of a project run share, and what differs from call to call.
@@ -120,6 +121,8 @@ class TTargetRunner : public IKQActionContext, public std::enable_shared_from_th
   bool CheckBreakCondition(TKQAction& action);
 
   // Scripts around an action.
+  std::shared_ptr<IKQActionScriptEngine> GetScriptEngine(TKQAction& action, const QString& language,
+                                                         bool debugs);
   bool CheckCondition(TStep& step);  // False when it cannot be evaluated
   bool DoBeforeScript(TStep& step);
   void DoAfterScript(TStep& step);
