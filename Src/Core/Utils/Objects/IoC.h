@@ -76,6 +76,15 @@ class TCoreIoC {
   static std::shared_ptr<I> Resolve(const QString& name = {}) {
     return std::static_pointer_cast<I>(Detail::ResolveService(TypeName<I>(), typeid(I), name));
   }
+  // For what only some hosts have: none where nobody has registered it.
+  template <class I>
+  static std::shared_ptr<I> Find(const QString& name = {}) {
+    try {
+      return Resolve<I>(name);
+    } catch (const EIoCResolutionException&) {
+      return nullptr;
+    }
+  }
 
   // Drops the object and keeps the registration, so the next Resolve makes a new one. Both releases belong
   // to the shut-down, when no other thread resolves.
