@@ -7,6 +7,7 @@
 #pragma once
 
 #include <deque>
+#include <functional>
 
 #include "Pages/Dialogs.h"
 #include "Utils/Guarded.h"
@@ -29,6 +30,7 @@ class TPreparedDialogs : public IDialogs {
   std::deque<TDialogButton> Buttons;
   std::deque<QString> Texts, Files, Folders;
   size_t FilterIndex = 0;
+  std::function<bool(TPropertyPage& page)> Page;  // what somebody does with it
 
   std::vector<QString> Shown;  // the texts of messages, the titles of all else
   TFileDialog LastFileDialog;
@@ -53,6 +55,7 @@ class TPreparedDialogs : public IDialogs {
     Shown.push_back(title);
     return Take(Folders);
   }
+  bool EditPage(TPropertyPage& page) override { return Page && Page(page); }
 
  private:
   static std::shared_ptr<IDialogs>& Current() {

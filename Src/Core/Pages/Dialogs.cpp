@@ -34,13 +34,7 @@ TDialogButton TMessageBox::GetDefaultButton() const {
   return buttons[Default >= 0 && size_t(Default) < buttons.size() ? size_t(Default) : 0];
 }
 
-std::shared_ptr<IDialogs> FindDialogs() {
-  try {
-    return TCoreIoC::Resolve<IDialogs>();
-  } catch (const EIoCResolutionException&) {
-    return nullptr;
-  }
-}
+std::shared_ptr<IDialogs> FindDialogs() { return TCoreIoC::Find<IDialogs>(); }
 
 // Files and folders.
 

@@ -20,6 +20,7 @@
 namespace Tarvo {
 
 class IStringExpand;
+class TPropertyPage;
 
 // Buttons and what message boxes are made of have the numbers that scripts know them by.
 enum class TDialogButton { None, OK, Cancel, Abort, Retry, Ignore, Yes, No };
@@ -74,6 +75,7 @@ class IDialogs {
   virtual std::optional<TChosenFiles> ChooseFiles(const TFileDialog& dialog, std::stop_token stop) = 0;
   virtual std::optional<QString> ChooseFolder(const QString& title, const QString& folder,
                                               std::stop_token stop) = 0;
+  virtual bool EditPage(TPropertyPage& page) = 0;  // in a dialog of its own; False: cancelled
 };
 
 std::shared_ptr<IDialogs> FindDialogs();  // none in a program without a desktop
@@ -95,6 +97,13 @@ class TUIFunctions {
                                               const TFileBrowser& browser, std::stop_token stop = {});
   static std::optional<QString> BrowseForDirectory(const IStringExpand* expander, const QString& currentDir,
                                                    const QString& title, std::stop_token stop = {});
+
+  // For the small dialogs that a page opens: the other page edits no object, only values of its own.
+  //
+  //   TDefineAliasPage alias;
+  //   alias.SetValue("Alias", text);
+  //   if (TUIFunctions::EditPage(alias, page)) text = alias.GetText("Alias");
+  static bool EditPage(TPropertyPage& page, const TPropertyPage& opener);
 };
 
 }  // namespace Tarvo
