@@ -1,0 +1,9 @@
+#pragma once
+
+namespace Tarvo {
+
+// Called once by hosts with windows, after InitCore and with a QApplication: the core then opens the dialogs
+// of the desktop, and Qt's event loop does the work that the engine has for the main thread.
+void InitForms();
+
+}  // namespace Tarvo
