@@ -33,8 +33,10 @@ TEST_F(BufferedFiles, HoldTheLastBytesWritten) {
     EXPECT_EQ(stream.size(), 102);
     stream.seek(2);
     EXPECT_EQ(stream.read(6), "xxyyxx");
+    WriteAt(stream, 100, "old");
+    WriteAt(stream, 100, QByteArray(16, 'z'));  // as long as the buffer, which begins there
   }
-  EXPECT_EQ(ReadFile(FPath), "xxxxyy" + QByteArray(26, 'x') + QByteArray(68, 0) + "zz");
+  EXPECT_EQ(ReadFile(FPath), "xxxxyy" + QByteArray(26, 'x') + QByteArray(68, 0) + QByteArray(16, 'z'));
 }
 
 TEST_F(BufferedFiles, ReadAndWriteLikeMemory) {

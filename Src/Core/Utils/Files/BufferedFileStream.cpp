@@ -76,13 +76,14 @@ qint64 TBufferedFileStream::readData(char* data, qint64 maxSize) {
 qint64 TBufferedFileStream::writeData(const char* data, qint64 size) {
   if (size == 0) return 0;
   const qint64 position = pos();
+  const bool isDirect = size >= FBufferSize;
   const bool isNext = Covers(position) || position == FBufStartPos + FBuffer.size();
-  if (!isNext || position + size > FBufStartPos + FBufferSize) {
+  if (isDirect || !isNext || position + size > FBufStartPos + FBufferSize) {
     if (!WriteBack()) return -1;
     FBuffer.clear();  // the file may get other bytes there now
     FBufStartPos = position;
   }
-  if (size >= FBufferSize) return WriteFileAt(position, data, size);
+  if (isDirect) return WriteFileAt(position, data, size);
 
   const qsizetype begin = position - FBufStartPos;
   FBuffer.resize(std::max(FBuffer.size(), begin + size));

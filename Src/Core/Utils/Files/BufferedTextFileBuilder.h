@@ -10,8 +10,9 @@
 
 namespace Tarvo {
 
-// Appends text to a file in one encoding. An empty file gets its byte-order mark first; in any other, writing
-// starts behind the mark that is there. Every operation raises EException when it fails.
+// Writes text into a file in one encoding. An empty file gets its byte-order mark first; in any other,
+// writing starts behind the mark that is there, over what follows. Every operation raises EException when it
+// fails.
 class TBufferedTextFileBuilder {
  public:
   // WriteOnly makes a new, empty file; ReadWrite keeps what there is.
