@@ -1,6 +1,7 @@
 // Dates read by a pattern, and written for other programs.
 #include "Support.h"
 #include "Utils/DateTime.h"
+#include "Utils/FormatSettings.h"
 
 namespace Tarvo {
 namespace {
@@ -30,6 +31,34 @@ TEST(DateTimeUtils, ReadExactPatterns) {
     const bool valid = TDateTimeUtils::TryStrToDateExact(text, pattern, 2050, moment);
     EXPECT_EQ(valid ? DateTimeToText(moment) : QString(), result) << text.toStdString();
   }
+}
+
+TEST(DateTime, ReadsOnlyDatesAndTimes) {
+  const TFormatSettings before = FormatSettings();
+  const struct {
+    QString Format, Text, Result;  // no result: no date
+  } cases[] = {{u"yyyy-mm-dd"_s, u"1.2.3"_s, {}},
+               {u"yyyy-mm-dd"_s, u"3x4x5"_s, {}},
+               {u"yyyy-mm-dd"_s, u"01-2-3"_s, u"2001-02-03"_s},
+               {u"yyyy-mm-dd"_s, u"2024/2.3"_s, {}},
+               {u"yyyy-mm-dd"_s, u"2024/2/3 4:05"_s, u"2024-02-03 04:05:00"_s},
+               {u"yyyy-mm-dd"_s, u"0024.2.3"_s, u"0024-02-03"_s},
+               {u"yyyy-mm-dd"_s, u"1:2x3"_s, {}},
+               {u"yyyy-mm-dd"_s, u"1:2:3.4"_s, u"1899-12-30 01:02:03"_s},
+               {u"d.m.yyyy"_s, u"1.2.3"_s, u"2003-02-01"_s},
+               {u"d.m.yyyy"_s, u"1.2.0003"_s, u"0003-02-01"_s},
+               {u"d.m.yyyy"_s, u"1-2-3"_s, {}},
+               {u"d.m.yyyy"_s, u"2024-2-3"_s, u"2024-02-03"_s}};
+  for (const auto& [format, text, result] : cases) {
+    TFormatSettings settings;
+    settings.ShortDateFormat = format;
+    SetFormatSettings(settings);
+    TDateTime moment;
+    const bool isRead = TryTextToDateTime(text, moment);
+    SetFormatSettings({});
+    EXPECT_EQ(isRead ? DateTimeToText(moment) : QString(), result) << text.toStdString();
+  }
+  SetFormatSettings(before);
 }
 
 TEST(DateTimeUtils, WriteTheDistanceFromUtc) {

@@ -47,13 +47,23 @@ QString DateOrder() {
   return order.size() == 3 ? order : u"ymd"_s;
 }
 
+QChar DateSeparator() {
+  const QString& format = FormatSettings().ShortDateFormat;
+  const auto found = std::ranges::find_if_not(format, [](QChar c) { return c.isLetter(); });
+  return found == format.end() ? u'-' : *found;
+}
+
 bool ReadDate(const QString& text, QDate& date) {
   TFields fields;
   if (!SplitFields(text, fields) || fields.Numbers.size() != 3) return false;
-  const bool yearFirst = text.indexOf(fields.Separators[0]) == 4;
+  const QChar separator = fields.Separators[0];
+  const bool yearFirst = text.indexOf(separator) == 4;
+  const bool isKnown = separator == DateSeparator() || (yearFirst && u"-/."_s.contains(separator));
+  if (!isKnown || fields.Separators[1] != separator) return false;
   const QString order = yearFirst ? u"ymd"_s : DateOrder();
-  int year = fields.Numbers[order.indexOf(u'y')];
-  if (year < 100) year += year < 50 ? 2000 : 1900;
+  const int yearIndex = int(order.indexOf(u'y'));
+  int year = fields.Numbers[yearIndex];
+  if (text.section(separator, yearIndex, yearIndex).size() <= 2) year += year < 50 ? 2000 : 1900;
   date = QDate(year, fields.Numbers[order.indexOf(u'm')], fields.Numbers[order.indexOf(u'd')]);
   return date.isValid();
 }
@@ -67,7 +77,7 @@ bool ReadTime(QString text, QTime& time) {
   }
   TFields fields;
   if (!SplitFields(text, fields) || fields.Numbers.size() < 2 || fields.Numbers.size() > 4) return false;
-  if (fields.Separators[0] != u':') return false;
+  if (!u"::."_s.startsWith(fields.Separators.replace(u',', u'.'))) return false;
   fields.Numbers.resize(4);
   if (shift != 0 && (fields.Numbers[0] < 1 || fields.Numbers[0] > 12)) return false;
   if ((shift == 12 && fields.Numbers[0] < 12) || (shift == -12 && fields.Numbers[0] == 12))

@@ -29,7 +29,8 @@ QString FormatDateTime(const QString& pattern, TDateTime moment);
 // The text in the patterns of FormatSettings: the date, and the time unless it is midnight.
 QString DateTimeToText(TDateTime moment);
 
-// Reads a date, a time or both, in the order of the fields of FormatSettings, and yyyy-mm-dd in any case.
+// Reads a date, a time or both. A date has the separator and the order of the fields of FormatSettings; one
+// that begins with four digits is year, month and day, also with "-", "/" or ".".
 bool TryTextToDateTime(const QString& text, TDateTime& moment);
 TDateTime TextToDateTime(const QString& text);  // raises EConvertError
 
