@@ -56,6 +56,15 @@ TEST(Crypto, RefusesWhatDoesNotDecrypt) {
               testing::StartsWith("BCryptGenerateSymmetricKey error: "));
 }
 
+// Whoever looks for the algorithm of a stored secret tries both.
+TEST(Crypto, TellsTheAlgorithmsApart) {
+  for (int i = 1000; i < 3000; ++i) {
+    const QString secret = u"secret text "_s + QString::number(i);  // as long as a block
+    EXPECT_EQ(TCryptoUtils::TryDecryptString(AES256, TCryptoUtils::EncryptString(Blowfish, secret)),
+              std::nullopt);
+  }
+}
+
 TEST(Crypto, TakesTheDefaultPasswordFromASetting) {
   const QString shipped = u"Q!7wmrplHa9=k"_s;
   TCryptoUtils::SetDefaultPassword(Blowfish, u"k"_s);

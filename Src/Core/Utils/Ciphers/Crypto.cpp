@@ -246,7 +246,9 @@ QString TCNGCrypt::Encrypt(const QString& value, const QString& password) {
 }
 
 QString TCNGCrypt::Decrypt(const QString& value, const QString& password) {
-  return DecodeText(Decrypt(FromBase64(value), password), TTextEncoding::Utf16LE);
+  const QByteArray bytes = Decrypt(FromBase64(value), password);
+  if (bytes.size() % 2 != 0) Check(GPG_ERR_DECRYPT_FAILED, u"BCryptDecrypt");  // no text was encrypted
+  return DecodeText(bytes, TTextEncoding::Utf16LE);
 }
 
 void TCNGCrypt::Encrypt(QIODevice& input, QIODevice& output, const QString& password) {
