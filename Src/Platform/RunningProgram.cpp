@@ -193,9 +193,14 @@ TRunningProgram::TWaitResult TRunningProgram::Wait(const std::stop_token& stop,
 void TRunningProgram::CollectExitCode() {
   int status = 0;
   if (waitpid(FId, &status, 0) < 0)
-    FExitCode = errno;  // the host has collected it, or ignores the end of its children
+    FExitCode = -errno;
   else
     FExitCode = WIFSIGNALED(status) ? 128 + WTERMSIG(status) : WEXITSTATUS(status);
+}
+
+int TRunningProgram::GetExitCode() const {
+  if (*FExitCode < 0) throw std::system_error(-*FExitCode, std::generic_category(), "The exit code is lost");
+  return *FExitCode;
 }
 
 void TRunningProgram::EndTree() {

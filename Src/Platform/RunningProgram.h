@@ -42,8 +42,9 @@ class TRunningProgram {
 
   // Ended also when stop is requested at the same time.
   TWaitResult Wait(const std::stop_token& stop, std::optional<std::chrono::milliseconds> timeOut = {});
-  // After its end. Like a shell, 128 and the number of the signal that ended it.
-  int GetExitCode() const { return *FExitCode; }
+  // After its end. Like a shell, 128 and the number of the signal that ended it. Raises std::system_error
+  // when the host has collected it, or ignores the end of its children.
+  int GetExitCode() const;
 
   // Ends the program and everything that it has started, at once, and waits until it is gone.
   void EndTree();
@@ -55,7 +56,7 @@ class TRunningProgram {
   pid_t FId = -1;
   int FEnded = -1;  // readable when the program has ended
   TEvent FStopped;
-  std::optional<int> FExitCode;
+  std::optional<int> FExitCode;  // negative: the system's error code
 };
 
 }  // namespace Tarvo::Platform

@@ -8,6 +8,7 @@
 #include <QFile>
 #include <QTemporaryDir>
 
+#include "Platform/Signals.h"
 #include "Support.h"
 #include "Utils/ForHosts/Unicode.h"
 #include "Utils/MainThread.h"
@@ -104,6 +105,14 @@ TEST(RunProcess, LeavesAProgramThatIsNotWaitedFor) {
             0);
   EXPECT_TRUE(output.empty());
   while (!QFile::exists(folder.filePath(u"done"_s))) std::this_thread::sleep_for(1ms);
+}
+
+TEST(RunProcess, KnowsExitCodesWhateverTheHostHasInherited) {
+  signal(SIGCHLD, SIG_IGN);
+  EXPECT_EQ(MessageOf([] { RunProcess(u"true"_s, {}, true); }),
+            u"Program \"true\" has ended. The exit code is lost: No child processes"_s);
+  Platform::PrepareSignals();
+  EXPECT_EQ(RunProcess(u"sh"_s, u"-c \"exit 3\""_s, true), 3);
 }
 
 TEST(System, KnowsTheMachineAndItsUser) {

@@ -7,6 +7,7 @@
 #include "Init/StartUp.h"
 #include "Options/Register.h"
 #include "Options/Service.h"
+#include "Platform/Signals.h"
 #include "Project/Register.h"
 #include "ProjectObjects/Register.h"
 #include "Serialization/Registry.h"
@@ -30,8 +31,8 @@ void RegisterBasics() { TSerializationRegistry::RegisterClass<TSerializableObjec
 
 // The order matters: later routines build on what earlier ones have registered.
 constexpr TStartUp::TRoutine Routines[] = {
-    TMainThread::Enter,     EnsureApplication, RegisterBasics,  RegisterVariables,   RegisterOptions,
-    RegisterProjectObjects, RegisterActions,   RegisterProject, RegisterCoreActions,
+    Platform::PrepareSignals, TMainThread::Enter,     EnsureApplication, RegisterBasics,  RegisterVariables,
+    RegisterOptions,          RegisterProjectObjects, RegisterActions,   RegisterProject, RegisterCoreActions,
 };
 
 TStartUp StartUp(Routines);

@@ -1,5 +1,7 @@
 #include "Utils/RunProcess.h"
 
+#include <system_error>
+
 #include <QTemporaryFile>
 
 #include "Platform/RunningProgram.h"
@@ -91,7 +93,11 @@ qint32 RunProcess(const QString& program, const QString& parameters, bool wait, 
     return TerminatedExitCode;
   }
   if (output) output->SetText(outputFile->Read());
-  return running->GetExitCode();
+  try {
+    return running->GetExitCode();
+  } catch (const std::system_error&) {
+    throw EException(Format(u"Program \"%s\" has ended. %s", program, CurrentExceptionMessage()));
+  }
 }
 
 }  // namespace Tarvo

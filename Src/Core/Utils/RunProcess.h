@@ -15,7 +15,8 @@ namespace Tarvo {
 // the end of a group. Nothing else is special: no variables, wildcards or "~".
 std::vector<QString> SplitParameters(QStringView parameters);
 
-// Starts a program and answers its exit code, or the system's error code when it does not start. The output,
+// Starts a program and answers its exit code, or the system's error code when it does not start. An exit code
+// that the system does not know any more raises EException. The output,
 // when a list is given, is what the program has written to standard output and standard error. A program that
 // is not waited for gives 0 and no output. After a stop the program is ended with all that it has started;
 // the answer is 999 and the output gets the line "Process Terminated!".
