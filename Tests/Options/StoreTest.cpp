@@ -8,8 +8,9 @@ using testing::ElementsAre;
 
 class OptionsStore : public TOptionsTest {};
 
-TEST_F(OptionsStore, KeepsTextsWithAnyLineBreak) {
-  const QString texts[] = {u"a\r\nb"_s, u"a\nb\rc\n\r"_s, u"x\r\n[Other]\nKey=1"_s, u"ä=\"b\""_s};
+TEST_F(OptionsStore, KeepsTextsAsTheyAre) {
+  const QString texts[] = {u"a\r\nb"_s, u"a\nb\rc\n\r"_s, u"x\r\n[Other]\nKey=1"_s, u"ä=\"b\""_s, u"  a \t"_s,
+                           u" "_s,      u"{[]}"_s,        u"{[]} a{[]}"_s};
   for (const QString& text : texts) {
     {
       TKQOptionsStore store(TKQOptionType::ktUser);

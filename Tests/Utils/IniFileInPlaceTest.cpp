@@ -42,6 +42,11 @@ TEST_F(IniFilesInPlace, AreMadeWithTheFirstValue) {
   FFile.WriteString(u"A"_s, u"x"_s, u"ä"_s);
   EXPECT_EQ(ReadFile(FPath), "[A]\r\nx=\xC3\xA4\r\n");
 
+  for (const QString& value : {u" 2 "_s, u"\"q\""_s, u"'"_s, u"a \"b\""_s}) {
+    FFile.WriteString(u"A"_s, u"x"_s, value);
+    EXPECT_EQ(FFile.ReadString(u"A"_s, u"x"_s, {}), value);
+  }
+
   TTarvoIniFile unwritable(FFolder.filePath(u"none/a.ini"_s));
   EXPECT_THROW(unwritable.WriteString(u"A"_s, u"x"_s, {}), EIniFileException);
   EXPECT_THROW(FFile.WriteString(u"A\n"_s, u"x"_s, {}), EIniFileException);

@@ -96,11 +96,27 @@ TEST_F(IniFiles, ListSectionsByName) {
   EXPECT_THAT(ini.ReadSubSections({}), ElementsAre(u"App"_s, u"App_C"_s, u"Other"_s));
 }
 
-TEST_F(IniFiles, RefuseNamesWithLineBreaks) {
+TEST_F(IniFiles, RefuseNamesThatWouldBeReadAsOthers) {
   TMemIniFile ini(FPath);
+  for (const QString& name : {u"x\ry"_s, u"[x"_s, u";x"_s, u"x=y"_s, u" x"_s})
+    EXPECT_THROW(ini.WriteString(u"a"_s, name, u"1]"_s), EIniFileException) << name.toStdString();
   EXPECT_THROW(ini.WriteString(u"a]\n[b"_s, u"x"_s, {}), EIniFileException);
-  EXPECT_THROW(ini.WriteString(u"a"_s, u"x\ry"_s, {}), EIniFileException);
   EXPECT_FALSE(ini.GetModified());
+  for (const QString& name : {u"x]"_s, u"#x"_s, u"x;[y"_s, u""_s}) ini.WriteString(u"[a]"_s, name, u"1]"_s);
+  EXPECT_EQ(ini.ReadSection(u"[a]"_s).size(), 4u);
+  ini.UpdateFile();
+  EXPECT_EQ(TMemIniFile(FPath).ReadSectionValues(u"[a]"_s), ini.ReadSectionValues(u"[a]"_s));
+}
+
+TEST_F(IniFiles, FindTheLastOfSeveralEntries) {
+  TMemIniFile ini(Write("[A]\nx=1\ny=\nX=2\nx=3"));
+  for (const QString& value : {u"3"_s, u"2"_s, u"1"_s, u"none"_s}) {
+    EXPECT_EQ(ini.ReadString(u"a"_s, u"X"_s, u"none"_s), value);
+    ini.DeleteKey(u"A"_s, u"x"_s);
+  }
+  ini.SetStrings({u"[A]"_s, u"x=1"_s, u"X=2"_s});
+  ini.SetCaseSensitive(true);
+  EXPECT_EQ(ini.ReadString(u"A"_s, u"x"_s, {}), u"1"_s);
 }
 
 TEST_F(IniFiles, KeepTheirEncoding) {

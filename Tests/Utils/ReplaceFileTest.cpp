@@ -90,6 +90,19 @@ TEST_F(ReplacedFile, IsReachedThroughLinksAndKeepsItsRights) {
   EXPECT_EQ(file.st_gid, isRoot ? 4321 : getegid());
 }
 
+TEST_F(ReplacedFile, NeedsItsFolder) {
+  EXPECT_TRUE(CanReplaceFile(FPath));
+  EXPECT_FALSE(CanReplaceFile(FPath + u'x'));
+  ASSERT_EQ(chmod(QFile::encodeName(FPath), 0666), 0);
+  ASSERT_EQ(chmod(QFile::encodeName(FFolder.path()), 0555), 0);
+  const pid_t process = fork();
+  if (process == 0) _exit((geteuid() == 0 && setuid(1234) != 0) || CanReplaceFile(FPath));
+  int status = 0;
+  waitpid(process, &status, 0);
+  EXPECT_EQ(status, 0);
+  ASSERT_EQ(chmod(QFile::encodeName(FFolder.path()), 0700), 0);
+}
+
 TEST_F(ReplacedFile, IsNoDeviceAndNoPipe) {
   const QString pipe = FFolder.filePath(u"pipe"_s), link = FFolder.filePath(u"link"_s);
   ASSERT_EQ(mkfifo(QFile::encodeName(pipe), 0600), 0);

@@ -13,6 +13,24 @@ constexpr struct {
   QStringView LineBreak, Marker;
 } LineBreaks[] = {{u"\r\n", u"{[CRLF]}"}, {u"\r", u"{[CR]}"}, {u"\n", u"{[LF]}"}};
 
+// An INI file drops the blanks at both ends of a value. They stay behind this marker, and so does a text that
+// has it itself.
+constexpr QStringView End = u"{[]}";
+
+QString MarkEnds(QString value) {
+  const auto isLost = [](QChar c) { return c <= u' '; };
+  if (value.isEmpty()) return value;
+  if (isLost(value.front()) || value.startsWith(End)) value.prepend(End);
+  if (isLost(value.back()) || value.endsWith(End)) value.append(End);
+  return value;
+}
+
+QString UnmarkEnds(QString value) {
+  if (value.startsWith(End)) value.remove(0, End.size());
+  if (value.endsWith(End)) value.chop(End.size());
+  return value;
+}
+
 }  // namespace
 
 void TOptionChange::Apply(TMemIniFile& file) const {
@@ -101,7 +119,7 @@ TDateTime TKQOptionsStore::ReadDateTime(const QString& name, TDateTime defaultVa
 }
 
 QString TKQOptionsStore::ReadString(const QString& name, const QString& defaultValue) const {
-  QString value = FContent.ReadString(GetSection(), name, defaultValue);
+  QString value = UnmarkEnds(FContent.ReadString(GetSection(), name, defaultValue));
   for (const auto& [lineBreak, marker] : LineBreaks) value = FastReplace(value, marker, lineBreak, false);
   return value;
 }
@@ -145,7 +163,7 @@ void TKQOptionsStore::WriteDateTime(const QString& name, TDateTime value) {
 void TKQOptionsStore::WriteString(const QString& name, const QString& value) {
   QString line = value;
   for (const auto& [lineBreak, marker] : LineBreaks) line = FastReplace(line, lineBreak, marker, true);
-  Write(&TCustomIniFile::WriteString, name, line);
+  Write(&TCustomIniFile::WriteString, name, MarkEnds(line));
 }
 
 void TKQOptionsStore::Commit() {

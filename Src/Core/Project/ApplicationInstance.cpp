@@ -16,6 +16,7 @@
 #include "Utils/Constants.h"
 #include "Utils/Files/FileMutex.h"
 #include "Utils/Path.h"
+#include "Utils/ReplaceFile.h"
 #include "VariableLookup/ExpressionExpander.h"
 #include "Variables/GlobalNamespaceManager.h"
 
@@ -143,8 +144,8 @@ void TKQApplication::LoadProject(const QString& fileName,
 }
 
 void TKQApplication::ReadProjectFile(const QString& fileName) {
-  const QFileInfo file(ToHostPath(fileName));
-  if (!file.exists()) throw EException(u"File : "_s + fileName + u" - does not exist!"_s);
+  if (!QFileInfo::exists(ToHostPath(fileName)))
+    throw EException(u"File : "_s + fileName + u" - does not exist!"_s);
   const auto project = ReadProject(fileName, FDefinitionNotFound);
   const bool isOld = project->GetModified();  // by being read
   LoadSideFiles(*project, isOld);
@@ -152,7 +153,7 @@ void TKQApplication::ReadProjectFile(const QString& fileName) {
 
   FProject = project;
   FFileName = fileName;
-  FProjectIsReadOnly = !file.isWritable();
+  FProjectIsReadOnly = !CanReplaceFile(fileName);
 }
 
 void TKQApplication::NewProject() {

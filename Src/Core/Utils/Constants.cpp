@@ -10,6 +10,7 @@
 #include "Platform/Locations.h"
 #include "Utils/Guarded.h"
 #include "Utils/Path.h"
+#include "Utils/ReplaceFile.h"
 #include "Utils/Text.h"
 
 namespace Tarvo {
@@ -40,8 +41,7 @@ QString GetDefaultProjectDir() {
 
 bool IsKelquinINIWritable() {
   const auto writable = ProductIniWritable.Lock();
-  if (!*writable)
-    *writable = QFile(GetProductIniFileName()).open(QIODevice::ReadWrite | QIODevice::ExistingOnly);
+  if (!*writable) *writable = CanReplaceFile(GetProductIniFileName());
   return **writable;
 }
 

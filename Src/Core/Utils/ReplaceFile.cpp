@@ -109,6 +109,11 @@ TReplacedFile::~TReplacedFile() = default;
 QIODevice& TReplacedFile::GetStream() { return *FStream; }
 void TReplacedFile::Commit() { FStream->Commit(); }
 
+bool CanReplaceFile(const QString& path) {
+  const QFileInfo file(QFileInfo(ToHostPath(path)).canonicalFilePath());
+  return file.isWritable() && (!HasContentToReplace(file) || QFileInfo(file.path()).isWritable());
+}
+
 void ReplaceFile(const QString& path, const QByteArray& content) {
   TReplacedFile file(path);
   file.GetStream().write(content);

@@ -27,6 +27,9 @@ class TReplacedFile {
   std::unique_ptr<TStream> FStream;
 };
 
+// Whether there is a file that can be replaced, for which its folder has to be writable, too.
+bool CanReplaceFile(const QString& path);
+
 void ReplaceFile(const QString& path, const QByteArray& content);
 void ReplaceFile(const QString& path, QIODevice& content);  // all that follows in the stream
 

@@ -18,16 +18,6 @@ namespace Tarvo {
 
 namespace {
 
-// The last item of that name, or none.
-template <class T>
-auto* FindLast(T& items, QStringView name, bool caseSensitive) {
-  for (auto* item = items.data() + items.size(); item != items.data();) {
-    --item;
-    if (caseSensitive ? item->Name == name : SameAscii(item->Name, name)) return item;
-  }
-  return static_cast<decltype(items.data())>(nullptr);
-}
-
 // From the start, with nothing of the old content behind it.
 void ReplaceStream(QIODevice& stream, const QByteArray& content) {
   stream.seek(0);
@@ -144,9 +134,14 @@ bool TCustomIniFile::ValueExists(const QString& section, const QString& ident) c
   return ReadSection(section).IndexOf(ident) >= 0;
 }
 
-void TCustomIniFile::CheckName(const QString& name) {
-  if (name.contains(u'\r') || name.contains(u'\n'))
-    throw EIniFileException(u"A name in an INI file cannot have a line break"_s);
+void TCustomIniFile::CheckNames(const QString& section, const QString& ident) {
+  using TKind = TIniLine::TKind;
+  const auto check = [](const QString& name, const TIniLine& line, TKind kind) {
+    if (line.Kind != kind || line.Name != name || name.contains(u'\r') || name.contains(u'\n'))
+      throw EIniFileException(Format(u"An INI file cannot hold the name \"%s\"", name));
+  };
+  check(section, TIniLine(u'[' + section + u']'), TKind::Section);
+  check(ident, TIniLine(ident + u"=]"_s), TKind::Entry);
 }
 
 TMemIniFile::TMemIniFile(const QString& fileName, std::optional<TTextEncoding> encoding, bool caseSensitive)
@@ -172,30 +167,29 @@ QString TMemIniFile::ReadString(const QString& section, const QString& ident,
 }
 
 void TMemIniFile::WriteString(const QString& section, const QString& ident, const QString& value) {
-  CheckName(section);
-  CheckName(ident);
-  std::vector<TEntry>& entries = AddSection(section).Entries;
-  if (TEntry* entry = FindLast(entries, ident, FCaseSensitive))
+  CheckNames(section, ident);
+  TIniItems<TEntry>& entries = AddSection(section).Entries;
+  if (TEntry* entry = entries.Find(ident, FCaseSensitive))
     entry->Value = value;
   else
-    entries.push_back({ident, value});
+    entries.Add({ident, value});
   FModified = true;
 }
 
 TStringList TMemIniFile::ReadSection(const QString& section) const {
   TStringList names;
-  if (const TSection* found = FindLast(FSections, section, FCaseSensitive))
+  if (const TSection* found = FSections.Find(section, FCaseSensitive))
     for (const TEntry& entry : found->Entries) names.push_back(entry.Name);
   return names;
 }
 
 TStringList TMemIniFile::ReadSectionValues(const QString& section) const {
-  const TSection* found = FindLast(FSections, section, FCaseSensitive);
+  const TSection* found = FSections.Find(section, FCaseSensitive);
   return found ? GetLines(*found) : TStringList();
 }
 
 bool TMemIniFile::SectionExists(const QString& section) const {
-  return FindLast(FSections, section, FCaseSensitive) != nullptr;
+  return FSections.Find(section, FCaseSensitive) != nullptr;
 }
 
 bool TMemIniFile::ValueExists(const QString& section, const QString& ident) const {
@@ -203,23 +197,23 @@ bool TMemIniFile::ValueExists(const QString& section, const QString& ident) cons
 }
 
 void TMemIniFile::EraseSection(const QString& section) {
-  const TSection* found = FindLast(FSections, section, FCaseSensitive);
+  const TSection* found = FSections.Find(section, FCaseSensitive);
   if (!found) return;
-  FSections.erase(FSections.begin() + (found - FSections.data()));
+  FSections.Remove(*found);
   FModified = true;
 }
 
 void TMemIniFile::DeleteKey(const QString& section, const QString& ident) {
-  TSection* found = FindLast(FSections, section, FCaseSensitive);
-  const TEntry* entry = found ? FindLast(found->Entries, ident, FCaseSensitive) : nullptr;
+  TSection* found = FSections.Find(section, FCaseSensitive);
+  const TEntry* entry = found ? found->Entries.Find(ident, FCaseSensitive) : nullptr;
   if (!entry) return;
-  found->Entries.erase(found->Entries.begin() + (entry - found->Entries.data()));
+  found->Entries.Remove(*entry);
   FModified = true;
 }
 
 void TMemIniFile::Clear() {
-  FModified = FModified || !FSections.empty();
-  FSections.clear();
+  FModified = FModified || FSections.begin() != FSections.end();
+  FSections = {};
 }
 
 TStringList TMemIniFile::GetStrings() const {
@@ -282,25 +276,25 @@ void TMemIniFile::Load() {
 }
 
 void TMemIniFile::Parse(const TStringList& lines) {
-  FSections.clear();
+  FSections = {};
   TSection* section = nullptr;
   for (const QString& text : lines) {
     const TIniLine line(text);
     if (line.Kind == TIniLine::TKind::Section)
       section = &AddSection(line.Name);
     else if (line.Kind == TIniLine::TKind::Entry && section)
-      section->Entries.push_back({line.Name, line.Value});
+      section->Entries.Add({line.Name, line.Value});
   }
 }
 
 TMemIniFile::TSection& TMemIniFile::AddSection(const QString& name) {
-  TSection* found = FindLast(FSections, name, FCaseSensitive);
-  return found ? *found : FSections.emplace_back(TSection{name, {}});
+  TSection* found = FSections.Find(name, FCaseSensitive);
+  return found ? *found : FSections.Add({name, {}});
 }
 
 const TMemIniFile::TEntry* TMemIniFile::FindEntry(const QString& section, const QString& ident) const {
-  const TSection* found = FindLast(FSections, section, FCaseSensitive);
-  return found ? FindLast(found->Entries, ident, FCaseSensitive) : nullptr;
+  const TSection* found = FSections.Find(section, FCaseSensitive);
+  return found ? found->Entries.Find(ident, FCaseSensitive) : nullptr;
 }
 
 TStringList TMemIniFile::GetLines(const TSection& section) {

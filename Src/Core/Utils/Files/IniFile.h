@@ -2,7 +2,9 @@
 // in memory until they are saved; "Utils/Files/IniFileInPlace.h" has the ones that work in the file itself.
 #pragma once
 
+#include <list>
 #include <optional>
+#include <unordered_map>
 #include <vector>
 
 #include <QIODevice>
@@ -12,6 +14,7 @@
 #include "Utils/Encodings.h"
 #include "Utils/Exceptions.h"
 #include "Utils/StringList.h"
+#include "Utils/Text.h"
 
 namespace Tarvo {
 
@@ -54,7 +57,8 @@ class TCustomIniFile {
   // Writes the bytes into the stream and answers with their number.
   qsizetype ReadBinaryStream(const QString& section, const QString& ident, QIODevice& value) const;
 
-  // A line break in a value breaks its line in the file; one in a name raises EIniFileException.
+  // A line break in a value breaks its line in the file. A name that would be read as another one, such as
+  // "a=b" or ";c", raises EIniFileException.
   virtual void WriteString(const QString& section, const QString& ident, const QString& value) = 0;
   void WriteInteger(const QString& section, const QString& ident, int value);
   void WriteBool(const QString& section, const QString& ident, bool value);
@@ -78,9 +82,43 @@ class TCustomIniFile {
 
  protected:
   virtual TStringList GetSectionNames() const = 0;
-  static void CheckName(const QString& name);
+  static void CheckNames(const QString& section, const QString& ident);
 
   QString FFileName;
+};
+
+// The sections of a file or the entries of a section, in their order. Of several with the same name, the last
+// one is found.
+template <class T>
+class TIniItems {
+ public:
+  auto begin() const { return FItems.begin(); }
+  auto end() const { return FItems.end(); }
+
+  T* Find(const QString& name, bool caseSensitive) const {
+    const auto found = FPlaces.find(UpperAscii(name));
+    if (found == FPlaces.end()) return nullptr;
+    for (auto place = found->second.rbegin(); place != found->second.rend(); ++place)
+      if (!caseSensitive || (*place)->Name == name) return &**place;
+    return nullptr;
+  }
+  T& Add(T item) {
+    const auto place = FItems.insert(FItems.end(), std::move(item));
+    FPlaces[UpperAscii(place->Name)].push_back(place);
+    return *place;
+  }
+  void Remove(const T& item) {
+    auto& places = FPlaces[UpperAscii(item.Name)];
+    const auto found = std::ranges::find_if(places, [&item](const auto& place) { return &*place == &item; });
+    FItems.erase(*found);
+    places.erase(found);
+  }
+
+ private:
+  using TPlace = typename std::list<T>::iterator;
+
+  std::list<T> FItems;
+  std::unordered_map<QString, std::vector<TPlace>> FPlaces;  // by name, in upper case
 };
 
 // An INI file in memory. Comments and blank lines are gone once it is saved; the order of sections and
@@ -130,7 +168,7 @@ class TMemIniFile : public TCustomIniFile {
   };
   struct TSection {
     QString Name;
-    std::vector<TEntry> Entries;
+    TIniItems<TEntry> Entries;
   };
 
   void Load();
@@ -140,7 +178,7 @@ class TMemIniFile : public TCustomIniFile {
   static TStringList GetLines(const TSection& section);
 
   QIODevice* FStream = nullptr;
-  std::vector<TSection> FSections;
+  TIniItems<TSection> FSections;
   TTextEncoding FEncoding = TTextEncoding::Utf8;
   bool FDetectsEncoding = true;
   bool FWritesBOM = false;

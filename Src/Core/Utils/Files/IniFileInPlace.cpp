@@ -20,6 +20,11 @@ QString WithoutQuotes(const QString& value) {
   return isQuoted ? value.sliced(1).chopped(1) : value;
 }
 
+// Only where the value would come back as another one.
+QString WithQuotes(const QString& value) {
+  return WithoutQuotes(Trim(value).toString()) == value ? value : u'"' + value + u'"';
+}
+
 // The lines without those of the section for which the condition holds.
 void RemoveLines(TStringList& lines, const QString& section,
                  const std::function<bool(const TIniLine& line)>& condition) {
@@ -82,9 +87,8 @@ TStringList TTarvoIniFile::ReadSectionValues(const QString& section) const {
 }
 
 void TTarvoIniFile::WriteString(const QString& section, const QString& ident, const QString& value) {
-  CheckName(section);
-  CheckName(ident);
-  Change([&](TStringList& lines) { SetValue(lines, section, ident, value); });
+  CheckNames(section, ident);
+  Change([&](TStringList& lines) { SetValue(lines, section, ident, WithQuotes(value)); });
 }
 
 void TTarvoIniFile::EraseSection(const QString& section) {
