@@ -1,10 +1,23 @@
-// Property pages as they are drawn and used.
+// Property pages as they are drawn and used. EveryPage.cpp tests what holds for all of them.
+#include <QApplication>
+#include <QComboBox>
+#include <QHelpEvent>
+#include <QLabel>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QTableWidget>
+#include <QTest>
+#include <QToolTip>
+
 #include "EveryKindPage.h"
 #include "Forms/Pages/PageWidget.h"
+#include "PreparedDialogs.h"
 #include "Support.h"
 
 namespace Tarvo {
 namespace {
+
+using testing::ElementsAre;
 
 class TSamplePages : public testing::Environment {
   void SetUp() override {
@@ -13,6 +26,111 @@ class TSamplePages : public testing::Environment {
   }
 };
 const auto* const SamplePages = testing::AddGlobalTestEnvironment(new TSamplePages);
+
+class Page : public testing::Test {
+ protected:
+  void Open() {
+    Sample.ReadActionData(*Action);
+    Widget = std::make_unique<TPageWidget>(Sample);
+    Widget->show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(Widget.get()));
+  }
+  const TPageControl& Find(const QString& name) const {
+    return *std::ranges::find(Sample.GetControls(), name,
+                              [](const TPageControl& control) { return control.GetData().Name; });
+  }
+  template <class TField>
+  TField& Get(const QString& name) const {
+    return dynamic_cast<TField&>(*Widget->GetField(Find(name)));
+  }
+  // Presses Alt and the letter that the label shows.
+  void PressKeyOf(const QString& label) const {
+    for (const auto* found : Widget->findChildren<QLabel*>()) {
+      const qsizetype key = found->text().indexOf(u'&');
+      if (key < 0 || QString(found->text()).remove(u'&') != label) continue;
+      return QTest::keyClick(Widget.get(), found->text()[key + 1].toLatin1(), Qt::AltModifier);
+    }
+    ADD_FAILURE() << label.toStdString();
+  }
+
+  std::shared_ptr<TSampleAction> Action = New<TSampleAction>();
+  TEveryKindPage Sample;
+  std::unique_ptr<TPageWidget> Widget;
+  TPreparedDialogs Dialogs;
+};
+
+TEST_F(Page, LeadsToFieldsByTheKeysOfTheirLabels) {
+  Open();
+  for (const QString& name : {u"Folder"_s, u"Files"_s, u"Level"_s}) {
+    PressKeyOf(Find(name).GetData().Label);
+    EXPECT_EQ(QApplication::focusWidget(), Widget->GetField(Find(name))) << name.toStdString();
+  }
+}
+
+TEST_F(Page, KeepsANameInSightThatIsNotOffered) {
+  Action->FileSet = u"Gone"_s;
+  Open();
+  EXPECT_EQ(Get<QComboBox>(u"FileSet"_s).currentIndex(), -1);
+  EXPECT_EQ(Get<QComboBox>(u"FileSet"_s).placeholderText(), u"Gone"_s);
+}
+
+TEST_F(Page, AddsEditsAndDeletesEntries) {
+  Action->Rules = {u"a"_s, u"b"_s, u"c"_s};
+  Open();
+  auto& list = Get<QListWidget>(u"Rules"_s);
+  list.setFocus();
+  list.setCurrentRow(0);
+  Dialogs.Texts = {u"A"_s};
+  QTest::keyClick(&list, Qt::Key_F2);
+  EXPECT_EQ(Sample.GetText("Rules"), u"b\r\nc\r\nA\r\n"_s);
+  Dialogs.Texts = {QString()};
+  list.setCurrentRow(0);
+  QTest::keyClick(&list, Qt::Key_F2);
+  list.setCurrentRow(0);
+  QTest::keyClick(&list, Qt::Key_Down, Qt::ShiftModifier);
+  QTest::keyClick(&list, Qt::Key_Delete);
+  EXPECT_EQ(Sample.GetText("Rules"), QString());
+}
+
+TEST_F(Page, KeepsGridsWhole) {
+  Action->Properties = {u"Name=x=y"_s, u"Alone"_s};
+  Open();
+  auto& grid = Get<QTableWidget>(u"Properties"_s);
+  grid.item(0, 1)->setText(u"z"_s);
+  EXPECT_EQ(Sample.GetText("Properties"), u"Name=z\r\nAlone\r\n"_s);
+  grid.item(1, 0)->setText(u"NAME"_s);
+  EXPECT_THAT(Dialogs.Shown, ElementsAre(u"\"NAME\" is in the list already."_s));
+  EXPECT_EQ(Sample.GetText("Properties"), u"Name=z\r\n"_s);
+}
+
+TEST_F(Page, TakesOverACellThatIsStillBeingEdited) {
+  Open();
+  auto& grid = Get<QTableWidget>(u"Properties"_s);
+  grid.setFocus();
+  QTest::keyClick(&grid, Qt::Key_Down);
+  QTest::keyClick(&grid, 'S');
+  QTest::keyClicks(QApplication::focusWidget(), u"ize"_s);
+  Sample.Change(Find(u"File"_s), u"out.xml"_s);
+  EXPECT_TRUE(Sample.Validate());
+  EXPECT_EQ(Sample.GetText("Properties"), u"Size=\r\n"_s);
+}
+
+TEST_F(Page, ShowsWhatIsMissing) {
+  Open();
+  Get<QListWidget>(u"Rules"_s).setFocus();
+  EXPECT_FALSE(Sample.Validate());
+  EXPECT_THAT(Dialogs.Shown, ElementsAre(u"The output file is required."_s));
+  EXPECT_EQ(QApplication::focusWidget(), Widget->GetField(Find(u"File"_s)));
+}
+
+TEST_F(Page, ShowsTextsAsARunWillSeeThem) {
+  Action->File = u"%NoSuchVariable%"_s;
+  Open();
+  auto& field = Get<QLineEdit>(u"File"_s);
+  QHelpEvent event(QEvent::ToolTip, {}, field.mapToGlobal(QPoint()));
+  QApplication::sendEvent(&field, &event);
+  EXPECT_EQ(QToolTip::text(), MessageOf([&] { Action->ExpandExpression(Action->File, true); }));
+}
 
 }  // namespace
 }  // namespace Tarvo

@@ -75,7 +75,9 @@ class TPageControl {
   }
   TPageControl& EnabledWhen(std::function<bool()> rule);  // of several rules, all must hold
   TPageControl& VisibleWhen(std::function<bool()> rule);
-  TPageControl& Required(const char* message);           // may not be empty while it is enabled
+  // It may not be empty while it is enabled. Validate says the message; without one, a small dialog does not
+  // even offer OK.
+  TPageControl& Required(const char* message = nullptr);
   TPageControl& OnChange(std::function<void()> follow);  // after the user has changed the value
   TPageControl& OnPress(std::function<void()> work);     // of buttons, and by a double click in open lists
 

@@ -197,14 +197,16 @@ bool TPropertyPage::IsMissing(const TPageControl& control) const {
 }
 
 bool TPropertyPage::IsComplete() const {
-  return std::ranges::none_of(FControls, [this](const TPageControl& control) { return IsMissing(control); });
+  return std::ranges::none_of(FControls, [this](const TPageControl& control) {
+    return IsMissing(control) && control.FRequired->isEmpty();
+  });
 }
 
 bool TPropertyPage::Validate() {
   if (FView) FView->FinishEditing();
   for (const TPageControl& control : FControls) {
     if (!IsMissing(control)) continue;
-    Refuse(*control.FRequired);
+    Refuse(control.FRequired->isEmpty() ? control.FData.Label + u" is required."_s : *control.FRequired);
     if (FView) FView->Focus(control);
     return false;
   }

@@ -110,11 +110,11 @@ class TPropertyPage : public IPropertyPage, public IKQOptionPage {
   bool IsReadOnly(const TPageControl& control) const;
   void Change(const TPageControl& control, const TVariant& value);  // by the user
   void Press(const TPageControl& control);  // a button, or what was chosen in an open list
-  bool IsComplete() const;                  // nothing that is required is empty
+  bool IsComplete() const;                  // False: a dialog of its own does not offer OK yet
   void Open(const TPropertyPage& opener);   // in place of reading; texts expand as on that page
 
  protected:
-  void Heading(const char* text) { Add(TKind::Heading, "", text); }
+  TPageControl& Heading(const char* text) { return Add(TKind::Heading, "", text); }
   TPageControl& Note(const char* text) { return Add(TKind::Note, "", text); }
 
   TPageControl& Text(const char* name, const char* label = nullptr) { return Add(TKind::Text, name, label); }

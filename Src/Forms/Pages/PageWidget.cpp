@@ -10,6 +10,7 @@
 #include <QScrollBar>
 #include <QStyle>
 
+#include "Forms/FieldHints.h"
 #include "Forms/Pages/AccessKeys.h"
 
 namespace Tarvo {
@@ -219,6 +220,10 @@ TPageWidget::TPageWidget(TPropertyPage& page, QWidget* parent) : QScrollArea(par
   setFrameShape(NoFrame);
   viewport()->setAutoFillBackground(false);
   content->setAutoFillBackground(false);
+  const auto hints = new TFieldHints(this, FPage.GetExpander());
+  hints->SetOnShowHint([this](QString& hint) { FPage.OnShowHint(hint); });
+  for (const TDrawn& drawn : FDrawn)
+    if (drawn.Widgets.Field) hints->Watch(*drawn.Widgets.Field);
   FPage.SetView(this);
   Redraw();
 }
