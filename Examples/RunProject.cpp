@@ -57,7 +57,7 @@ class TProjectFileOption : public CommandLine::IOptionDefinition {
   QString FileName;
 };
 
-// A class or an action type that this program does not know would silently leave out a part of the job.
+// An action type that this program does not know would silently leave out a part of the job.
 void RefuseUnknown(const QString&, bool& raiseException) { raiseException = true; }
 
 sigset_t Interruptions() {
@@ -134,7 +134,7 @@ int main() {
   if (!QFileInfo::exists(ToHostPath(file->FileName)))
     return Fail(FileNotFound, u"There is no file "_s + file->FileName);
 
-  SetClassNotFoundProc(RefuseUnknown);
+  RefuseIncompleteProjects();
   int code = BuildFailed;
   try {
     code = RunProject(file->FileName);

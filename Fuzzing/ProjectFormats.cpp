@@ -49,7 +49,7 @@ void ReadAndCompare(const QByteArray& content) try {
 
 extern "C" int LLVMFuzzerInitialize(int*, char***) {
   Tarvo::InitCore();
-  Tarvo::SetClassNotFoundProc([](const QString&, bool&) {});
+  Tarvo::SetOmissionProc([](const Tarvo::TOmission&, bool&) {});
   return 0;
 }
 

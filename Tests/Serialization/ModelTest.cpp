@@ -74,17 +74,18 @@ TEST(Model, KeepsIdentifiersAndRoot) {
   EXPECT_EQ(child->GetRootObject(), nullptr);
 }
 
-TEST(Model, ReportsUnknownClassesToTheHost) {
-  QString seen;
-  SetClassNotFoundProc([&](const QString& name, bool& raise) {
-    seen = name;
-    raise = name == u"bad";
-  });
-  ReportClassNotFound(u"odd"_s, u"class : odd not registered"_s);
-  EXPECT_EQ(seen, u"odd"_s);
-  EXPECT_EQ(MessageOf([] { ReportClassNotFound(u"bad"_s, u"class : bad not registered"_s); }),
-            u"class : bad not registered"_s);
-  SetClassNotFoundProc({});
+TEST(Model, RefusesProjectsWithoutAllObjects) {
+  using enum TOmission::TKind;
+  RefuseIncompleteProjects();
+  testing::internal::CaptureStderr();
+  ReportOmission({Value, u"a"_s, u"a is odd"_s, {.Line = 7}});
+  EXPECT_EQ(testing::internal::GetCapturedStderr(), "a is odd (line 7)\n");
+  EXPECT_THROW(ReportOmission({UnknownClass, u"b"_s, u"b"_s}), ESerializableClassNotFound);
+  EXPECT_EQ(MessageOf([] {
+              ReportOmission({Object, u"c"_s, u"c is odd"_s, {.Line = 7, .Character = 3}});
+            }),
+            u"c is odd (line 7, character 3)"_s);
+  SetOmissionProc({});
 }
 
 TEST(Model, ChoosesTheEncodingOfFiles) {

@@ -148,9 +148,9 @@ TEST_F(TextFormat, GoesOnBehindABadValue) {
 
 TEST_F(TextFormat, SkipsUnknownClasses) {
   QStringList unknown;
-  SetClassNotFoundProc([&](const QString& name, bool& raise) {
-    unknown.append(name);
-    raise = name == u"bad";
+  SetOmissionProc([&](const TOmission& omission, bool& raise) {
+    unknown.append(omission.Name);
+    raise = omission.Name == u"bad";
   });
   const auto item =
       ReadItem(u"action.gone\r\nbegin\r\n notes = b\r\n test.item\r\n begin\r\n end\r\nend\r\nnotes = a"_s);
@@ -158,7 +158,7 @@ TEST_F(TextFormat, SkipsUnknownClasses) {
   EXPECT_TRUE(item->Items.empty());
   EXPECT_EQ(unknown, QStringList(u"action.gone"_s));
   EXPECT_EQ(MessageOf([] { ReadItem(u"bad\r\nbegin\r\nend"_s); }), u"class : bad not registered"_s);
-  SetClassNotFoundProc({});
+  SetOmissionProc({});
 }
 
 TEST_F(TextFormat, ShowsWhereErrorsAre) {

@@ -90,9 +90,9 @@ b
 
 TEST_F(XMLFormats, ReadElements) {
   QStringList unknown;
-  SetClassNotFoundProc([&](const QString& name, bool& raise) {
-    unknown.append(name);
-    raise = name == u"bad.bad";
+  SetOmissionProc([&](const TOmission& omission, bool& raise) {
+    unknown.append(omission.Name);
+    raise = omission.Name == u"bad.bad";
   });
   const auto read = [](const QString& members) {
     return std::dynamic_pointer_cast<TTestProject>(TXMLReader::Deserialize(
@@ -111,7 +111,7 @@ TEST_F(XMLFormats, ReadElements) {
   EXPECT_EQ(MessageOf([&] { read(u"<bad.bad/>"_s); }), u"class : bad.bad not registered"_s);
   EXPECT_EQ(MessageOf([&] { TXMLReader::Deserialize(LoadXML(u"<html/>"_s)); }), u"Invalid project file"_s);
   EXPECT_EQ(TXMLReader::Deserialize(LoadXML(u"<orvane/>"_s)), nullptr);
-  SetClassNotFoundProc({});
+  SetOmissionProc({});
 }
 
 // Properties of older files, by name, type and value.

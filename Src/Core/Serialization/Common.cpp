@@ -14,8 +14,12 @@ namespace {
 // One lock for the identifiers of all objects: it is taken once in the life of each.
 std::mutex IdentifierLock;
 
-TGuarded<TClassNotFoundProc> ClassNotFoundProc;
+TGuarded<TOmissionProc> OmissionProc;
 TGuarded<QString> FileEncoding(u"UTF-16"_s);
+
+void PrintOmission(const TOmission& omission) {
+  std::fprintf(stderr, "%s\n", qUtf8Printable(omission.GetMessage()));
+}
 
 }  // namespace
 
@@ -78,17 +82,30 @@ void SetRootOfTree(TSerializableObject& object, const std::shared_ptr<TSerializa
   object.GetChildren([&root](TSerializableObject& child) { SetRootOfTree(child, root); });
 }
 
-void SetClassNotFoundProc(TClassNotFoundProc proc) { ClassNotFoundProc.Set(std::move(proc)); }
+QString TOmission::GetMessage() const {
+  if (Place.IsEmpty()) return Reason;
+  if (Place.Character < 1) return Format(u"%s (line %d)", Reason, Place.Line);
+  return Format(u"%s (line %d, character %d)", Reason, Place.Line, Place.Character);
+}
 
-void ReportClassNotFound(const QString& className, const QString& message) {
-  const TClassNotFoundProc proc = ClassNotFoundProc.Get();
-  if (!proc) {
-    std::fprintf(stderr, "%s\n", qUtf8Printable(message));
-    return;
-  }
+void SetOmissionProc(TOmissionProc proc) { OmissionProc.Set(std::move(proc)); }
+
+void ReportOmission(const TOmission& omission) {
+  const TOmissionProc proc = OmissionProc.Get();
+  if (!proc) return PrintOmission(omission);
   bool raise = false;
-  proc(className, raise);
-  if (raise) throw ESerializableClassNotFound(className, message);
+  proc(omission, raise);
+  if (!raise) return;
+  if (omission.Kind == TOmission::TKind::UnknownClass)
+    throw ESerializableClassNotFound(omission.Name, omission.GetMessage());
+  throw EException(omission.GetMessage());
+}
+
+void RefuseIncompleteProjects() {
+  SetOmissionProc([](const TOmission& omission, bool& raiseException) {
+    raiseException = omission.Kind != TOmission::TKind::Value;
+    if (!raiseException) PrintOmission(omission);
+  });
 }
 
 QString GetSerializeName(const TSerializableObject& object) {

@@ -9,6 +9,7 @@
 
 #include <QString>
 
+#include "Serialization/TextPosition.h"
 #include "Utils/Encodings.h"
 #include "Utils/Enums.h"
 #include "Utils/Exceptions.h"
@@ -118,11 +119,26 @@ class ESerializableClassNotFound : public EException {
   QString FClassTypeName;
 };
 
-// Readers skip an unknown class with everything below it, unless the host's function asks for an error.
-// Without a function each name goes to standard error, so that nothing disappears unseen.
-using TClassNotFoundProc = std::function<void(const QString& className, bool& raiseException)>;
-void SetClassNotFoundProc(TClassNotFoundProc proc);
-void ReportClassNotFound(const QString& className, const QString& message);
+// What a reader cannot take from a file: an object with everything below it, or a value.
+struct TOmission {
+  enum class TKind { UnknownClass, Object, Value };
+
+  TKind Kind;
+  QString Name;  // of the class or the value, as the file has it
+  QString Reason;
+  TTextPosition Place = {};  // as far as it is known
+
+  QString GetMessage() const;
+};
+
+// Readers go on behind it, unless the host's function asks for an error. Without a function each message goes
+// to standard error, so that nothing disappears unseen.
+using TOmissionProc = std::function<void(const TOmission& omission, bool& raiseException)>;
+void SetOmissionProc(TOmissionProc proc);
+void ReportOmission(const TOmission& omission);
+
+// For hosts that run projects: none opens without all of its objects. Values go to standard error.
+void RefuseIncompleteProjects();
 
 // The name under which an object is stored; empty when it has none.
 QString GetSerializeName(const TSerializableObject& object);

@@ -129,7 +129,9 @@ bool TDSLParser::MatchScriptProperty(TSerializableObject& object, const QString&
 // away.
 bool TDSLParser::MatchObjectWithRecovery(const TObjectPtr& parent, const QString& className) {
   const TClassInfo* info = TSerializationRegistry::FindClass(className).ClassType;
-  if (!info) ReportClassNotFound(className, u"class : "_s + className + u" not registered"_s);
+  if (!info)
+    ReportOmission(
+        {TOmission::TKind::UnknownClass, className, u"class : "_s + className + u" not registered"_s});
   const TObjectPtr child =
       CreateObject(info ? *info : ClassOf<TSerializableObject>(), className, parent, FProject);
   {

@@ -42,7 +42,7 @@ void ReadEncryptedValue(TSerializableObject& object, const TPropertyInfo& proper
   auto value = TCryptoUtils::TryDecryptString(GetCryptoAlgorithm(object), text, key);
   if (!value && !key.isEmpty())  // older projects have such values in Blowfish, whatever their algorithm
     value = TCryptoUtils::TryDecryptString(TCryptoAlgorithm::Blowfish, text, key);
-  if (value) return property.SetText(object, *value);
+  if (value) return void(property.SetText(object, *value));
   object.SetUnreadableValue(property, text);
   ReportUnreadValue(u"The value of "_s + property.GetName() + u" cannot be decrypted"_s);
 }

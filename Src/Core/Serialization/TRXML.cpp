@@ -103,7 +103,8 @@ void ReadProperty(const TXMLNode& element, TSerializableObject& object) {
 
 const TClassInfo* FindClass(const QString& name) {
   const TClassInfo* info = TSerializationRegistry::FindClassByClassName(name);
-  if (!info) ReportClassNotFound(name, u"class : "_s + name + u" not registered"_s);
+  if (!info)
+    ReportOmission({TOmission::TKind::UnknownClass, name, u"class : "_s + name + u" not registered"_s});
   return info;
 }
 

@@ -50,7 +50,7 @@ void ReadChild(const TXMLNode& element, const QString& name,
     ReadObject(element, child, root);
     parent->AddChildObject(child);
   } else if (name.contains(u'.')) {  // else it is a value that the class has no more
-    ReportClassNotFound(name, u"class : "_s + name + u" not registered"_s);
+    ReportOmission({TOmission::TKind::UnknownClass, name, u"class : "_s + name + u" not registered"_s});
   }
 }
 
@@ -94,7 +94,7 @@ std::shared_ptr<TSerializableObject> TXMLReader::Deserialize(const TXMLDocument&
   const QString name = first.GetName();
   const TClassInfo* info = TSerializationRegistry::FindClass(name).ClassType;
   if (!info) {
-    ReportClassNotFound(name, u"class not found for : "_s + name);
+    ReportOmission({TOmission::TKind::UnknownClass, name, u"class not found for : "_s + name});
     return nullptr;
   }
   const auto root = CreateObject(*info, name, nullptr, nullptr);

@@ -58,10 +58,10 @@ class TPropertyInfo {
   virtual TVariant GetValue(const TObject& object) const = 0;
   virtual void SetValue(TObject& object, const TVariant& value) const = 0;
 
-  // The text form that files hold. A text that does not convert sets nothing, 0, or raises, by the kind of
-  // the property (see ValueTypes.h).
+  // The text form that files hold. For a text that does not convert, the answer is false or it raises, by the
+  // kind of the property (see ValueTypes.h).
   virtual QString GetText(const TObject& object) const = 0;
-  virtual void SetText(TObject& object, const QString& text) const = 0;
+  virtual bool SetText(TObject& object, const QString& text) const = 0;
 
   virtual void Copy(const TObject& from, TObject& to) const = 0;
 

@@ -39,9 +39,12 @@ class TTypedProperty final : public TPropertyInfo {
     Write(object, TValueOf<V>::FromVariant(value));
   }
   QString GetText(const TObject& object) const override { return TValueOf<V>::ToText(Read(object)); }
-  void SetText(TObject& object, const QString& text) const override {
+  bool SetText(TObject& object, const QString& text) const override {
     V value{};
-    if (TValueOf<V>::FromText(text, value)) Write(object, std::move(value));
+    const bool isValue = TValueOf<V>::FromText(text, value);
+    if (isValue || FKind == TValueKind::Integer || FKind == TValueKind::Int64)
+      Write(object, std::move(value));
+    return isValue;
   }
   void Copy(const TObject& from, TObject& to) const override { Write(to, Read(from)); }
 

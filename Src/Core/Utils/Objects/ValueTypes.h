@@ -1,8 +1,7 @@
 // The types that properties and script parameters may have, each with its text form and its variant.
 //
-//   TValueOf<V>::FromText answers False, and sets nothing, for a text that means no value. By kind:
-//   integers take 0 for what does not convert, Booleans and enumerations set nothing, floating-point
-//   numbers and sets raise.
+//   TValueOf<V>::FromText answers False for a text that means no value, where floating-point numbers and
+//   sets raise. An integer property is 0 then, all others keep what they have.
 #pragma once
 
 #include <limits>
@@ -29,8 +28,9 @@ struct TValueOf<V> {
   static QString ToText(V value) { return QString::number(value); }
   static bool FromText(const QString& text, V& value) {
     qint64 number = 0;
-    value = TryTextToInteger(text, number) && std::in_range<V>(number) ? V(number) : V(0);
-    return true;
+    const bool isValue = TryTextToInteger(text, number) && std::in_range<V>(number);
+    value = isValue ? V(number) : V(0);
+    return isValue;
   }
   static TVariant ToVariant(V value) {
     if (std::in_range<qint32>(value)) return qint32(value);
