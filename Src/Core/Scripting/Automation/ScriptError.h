@@ -5,6 +5,45 @@
 
 namespace Tarvo {
 
+// The numbers that scripts compare with Err.Number.
+enum class TScriptErrorNumber {
+  InvalidCall = 5,
+  Overflow = 6,
+  OutOfMemory = 7,
+  SubscriptOutOfRange = 9,
+  ArrayIsLocked = 10,
+  DivisionByZero = 11,
+  TypeMismatch = 13,
+  OutOfStringSpace = 14,
+  OutOfStackSpace = 28,
+  BadFileName = 52,
+  FileNotFound = 53,
+  BadFileMode = 54,
+  FileAlreadyExists = 58,
+  DiskFull = 61,
+  InputPastEndOfFile = 62,
+  PermissionDenied = 70,
+  DiskNotReady = 71,
+  PathFileAccess = 75,
+  PathNotFound = 76,
+  ObjectNotSet = 91,
+  ForLoopNotInitialized = 92,
+  InvalidUseOfNull = 94,
+  ObjectRequired = 424,
+  CannotCreateObject = 429,
+  NoSuchMember = 438,
+  WrongArgumentCount = 450,
+  NotACollection = 451,
+  KeyAlreadyExists = 457,
+  VariableIsUndefined = 500,
+  IllegalAssignment = 501,
+  ClassNotDefined = 506,
+  RegularExpressionError = 5017
+};
+
+// The text of a number; "Unknown runtime error" for one that has none.
+QString GetScriptErrorText(int number);
+
 // A place in one of the texts that make up a script.
 struct TScriptPosition {
   QString Text;    // its name
@@ -15,24 +54,28 @@ struct TScriptPosition {
 // What a script that fails raises, and what objects raise for it. A script can handle it.
 class EScriptError : public EException {
  public:
-  explicit EScriptError(int number, const QString& description, const QString& source = {})
-      : EException(description), FNumber(number), FDescription(description), FSource(source) {}
-  // The message says in addition what the error is about.
-  EScriptError(int number, const QString& description, const QString& source, const QString& message)
-      : EException(message), FNumber(number), FDescription(description), FSource(source) {}
+  // The subject, which only the message names, is what the error is about.
+  explicit EScriptError(TScriptErrorNumber number, const QString& subject = {});
+  EScriptError(int number, const QString& description, const QString& source, const QString& subject = {});
 
   int GetNumber() const { return FNumber; }
   const QString& GetDescription() const { return FDescription; }
-  const QString& GetSource() const { return FSource; }
+  const QString& GetSource() const { return FSource; }  // who has raised it; empty: what runs the script
+  bool HasSubject() const { return FDescription.size() < GetMessage().size(); }
 
   const TScriptPosition& GetPosition() const { return FPosition; }
-  void SetPosition(const TScriptPosition& position) { FPosition = position; }
+  // Says who has raised the error and where, unless that is known already.
+  void SetOrigin(const QString& source, const TScriptPosition& position);
 
  private:
   int FNumber;
   QString FDescription, FSource;
   TScriptPosition FPosition;
 };
+
+// The error that a script sees when an object raises the exception that is being handled: number 9999, with
+// the class of the exception as source. A script error stays what it is. Only for use in a catch block.
+EScriptError CurrentScriptError();
 
 // The script was told to end. It cannot handle this one.
 class EScriptInterrupted : public EException {

@@ -11,6 +11,10 @@
 
 namespace Tarvo {
 
+namespace VBScript {
+class TMachine;
+}
+
 // One script, whose program may come from several texts.
 //
 //   TVBScript script(context, globals);
@@ -36,6 +40,7 @@ class TVBScript {
 
   // The name and the number of the first line are those of positions. Runs nothing.
   void Compile(const QString& name, const QString& text, int firstLine = 1);
+  void CheckExpression(const QString& expression) const;  // what Evaluate would refuse to read
   // Runs what the texts have outside of procedures, each text once.
   void Run();
 
@@ -51,8 +56,7 @@ class TVBScript {
   void SetLineHook(TLineHook hook);
 
  private:
-  class TMachine;
-  const std::unique_ptr<TMachine> FMachine;
+  const std::unique_ptr<VBScript::TMachine> FMachine;
 };
 
 }  // namespace Tarvo

@@ -1,0 +1,55 @@
+// What scripts make of their classes and procedures.
+#pragma once
+
+#include "Scripting/VBScript/Machine.h"
+
+namespace Tarvo::VBScript {
+
+// An object of a class of the script. Its Class_Terminate runs when the last reference to it goes.
+class TInstance final : public TScriptObject, public std::enable_shared_from_this<TInstance> {
+ public:
+  static std::shared_ptr<TInstance> Make(TMachine& machine, const TClassDefinition& definition);
+
+  const QString& GetClassName() const { return FClass.Name; }
+  const TClassMember* FindPublic(QStringView name) const;
+  TValue& GetField(int index) { return FFields[size_t(index)]; }
+
+  TMemberKind FindMember(QStringView name) const override;
+  TVariant Invoke(QStringView name, std::span<TVariant> arguments) override;
+  void Put(QStringView name, std::span<TVariant> arguments) override;
+  std::vector<QString> GetMemberNames() const override;
+
+  void Abandon() override;
+
+ private:
+  TInstance(TMachine& machine, const TClassDefinition& definition);
+  static void End(TInstance* instance);
+
+  const TClassMember& GetMember(QStringView name) const;
+  TValue CallValues(const TProcedure& procedure, std::span<TVariant> arguments);
+
+  const TClassDefinition& FClass;
+  std::vector<TValue> FFields;
+  bool FIsTerminated = false;
+};
+
+// What GetRef gives: an object whose default member is the procedure.
+class TProcedureReference final : public TScriptObject {
+ public:
+  TProcedureReference(TMachine& machine, const TProcedure& procedure)
+      : TScriptObject(machine), FProcedure(procedure) {}
+
+  TMemberKind FindMember(QStringView name) const override;
+  TVariant Invoke(QStringView name, std::span<TVariant> arguments) override;
+  void Put(QStringView name, std::span<TVariant> arguments) override;
+  std::vector<QString> GetMemberNames() const override { return {}; }
+
+ private:
+  const TProcedure& FProcedure;
+};
+
+// Calls with values of the host, in which parameters by reference leave theirs.
+TVariant CallFromHost(TMachine& machine, const TProcedure& procedure, const std::shared_ptr<TInstance>& me,
+                      std::span<TVariant> arguments);
+
+}  // namespace Tarvo::VBScript

@@ -1,0 +1,270 @@
+#include "Scripting/VBScript/Lexer.h"
+
+#include "Scripting/VBScript/Dates.h"
+#include "Utils/Text.h"
+
+namespace Tarvo::VBScript {
+
+namespace {
+
+constexpr struct {
+  TSyntaxError Error;
+  QStringView Text;
+} Texts[] = {
+    {TSyntaxError::OutOfMemory, u"Out of memory"},
+    {TSyntaxError::SyntaxError, u"Syntax error"},
+    {TSyntaxError::ExpectedOpenBracket, u"Expected '('"},
+    {TSyntaxError::ExpectedCloseBracket, u"Expected ')'"},
+    {TSyntaxError::ExpectedIdentifier, u"Expected identifier"},
+    {TSyntaxError::ExpectedEqual, u"Expected '='"},
+    {TSyntaxError::ExpectedIf, u"Expected 'If'"},
+    {TSyntaxError::ExpectedTo, u"Expected 'To'"},
+    {TSyntaxError::ExpectedEnd, u"Expected 'End'"},
+    {TSyntaxError::ExpectedFunction, u"Expected 'Function'"},
+    {TSyntaxError::ExpectedSub, u"Expected 'Sub'"},
+    {TSyntaxError::ExpectedThen, u"Expected 'Then'"},
+    {TSyntaxError::ExpectedWend, u"Expected 'Wend'"},
+    {TSyntaxError::ExpectedLoop, u"Expected 'Loop'"},
+    {TSyntaxError::ExpectedNext, u"Expected 'Next'"},
+    {TSyntaxError::ExpectedCase, u"Expected 'Case'"},
+    {TSyntaxError::ExpectedSelect, u"Expected 'Select'"},
+    {TSyntaxError::ExpectedExpression, u"Expected expression"},
+    {TSyntaxError::ExpectedStatement, u"Expected statement"},
+    {TSyntaxError::ExpectedEndOfStatement, u"Expected end of statement"},
+    {TSyntaxError::ExpectedIntegerConstant, u"Expected integer constant"},
+    {TSyntaxError::ExpectedWhileOrUntil, u"Expected 'While' or 'Until'"},
+    {TSyntaxError::ExpectedWith, u"Expected 'With'"},
+    {TSyntaxError::InvalidNumber, u"Invalid number"},
+    {TSyntaxError::InvalidCharacter, u"Invalid character"},
+    {TSyntaxError::UnterminatedString, u"Unterminated string constant"},
+    {TSyntaxError::InvalidUseOfMe, u"Invalid use of 'Me' keyword"},
+    {TSyntaxError::LoopWithoutDo, u"'loop' without 'do'"},
+    {TSyntaxError::InvalidExit, u"Invalid 'exit' statement"},
+    {TSyntaxError::InvalidForVariable, u"Invalid 'for' loop control variable"},
+    {TSyntaxError::NameRedefined, u"Name redefined"},
+    {TSyntaxError::MustBeFirstStatement, u"Must be first statement on the line"},
+    {TSyntaxError::CannotUseBracketsForSub, u"Cannot use parentheses when calling a Sub"},
+    {TSyntaxError::ExpectedLiteral, u"Expected literal constant"},
+    {TSyntaxError::ExpectedIn, u"Expected 'In'"},
+    {TSyntaxError::ExpectedClass, u"Expected 'Class'"},
+    {TSyntaxError::MustBeInsideClass, u"Must be defined inside a Class"},
+    {TSyntaxError::ExpectedLetSetGet, u"Expected Let or Set or Get in property declaration"},
+    {TSyntaxError::ExpectedProperty, u"Expected 'Property'"},
+    {TSyntaxError::InconsistentArguments,
+     u"Number of arguments must be consistent across properties specification"},
+    {TSyntaxError::SeveralDefaults, u"Cannot have multiple default property/method in a Class"},
+    {TSyntaxError::EventHasArguments, u"Class initialize or terminate do not have arguments"},
+    {TSyntaxError::PropertyNeedsArgument, u"Property set or let must have at least one argument"},
+    {TSyntaxError::UnexpectedNext, u"Unexpected 'Next'"},
+    {TSyntaxError::DefaultOnWrongMember,
+     u"'Default' can be specified only on 'Property' or 'Function' or 'Sub'"},
+    {TSyntaxError::DefaultMustBePublic, u"'Default' specification must also specify 'Public'"},
+    {TSyntaxError::DefaultOnlyOnGet, u"'Default' specification can only be on Property Get"},
+};
+
+bool IsLineBreak(QChar c) { return c == u'\r' || c == u'\n'; }
+bool IsBlank(QChar c) { return c == u' ' || c == u'\t' || c == u'\v' || c == u'\f' || c == QChar::Nbsp; }
+bool IsDigit(QChar c) { return c >= u'0' && c <= u'9'; }
+bool IsNameStart(QChar c) { return c.isLetter(); }
+bool IsNamePart(QChar c) { return c.isLetterOrNumber() || c == u'_'; }
+
+class TLexer {
+ public:
+  TLexer(const TSource& source, const QString& text) : FSource(source), FText(text) {}
+
+  std::vector<TToken> ReadAll() {
+    do {
+      SkipBlanks();
+      FTokens.push_back(Read());
+      if (FTokens.back().Is(u"Rem")) {
+        FTokens.pop_back();
+        SkipLine();
+      }
+    } while (FTokens.empty() || FTokens.back().Kind != TTokenKind::EndOfText);
+    return std::move(FTokens);
+  }
+
+ private:
+  QChar At(qsizetype distance = 0) const {
+    return FPosition + distance < FText.size() ? FText[FPosition + distance] : QChar();
+  }
+
+  // Takes characters as long as they are of a kind.
+  template <class F>
+  QStringView TakeWhile(F isWanted) {
+    const qsizetype begin = FPosition;
+    while (FPosition < FText.size() && isWanted(FText[FPosition])) ++FPosition;
+    return FText.sliced(begin, FPosition - begin);
+  }
+
+  void SkipLine() {
+    TakeWhile([](QChar c) { return !IsLineBreak(c); });
+  }
+
+  void TakeLineBreak() {
+    FPosition += At() == u'\r' && At(1) == u'\n' ? 2 : 1;
+    ++FLine;
+    FLineBegin = FPosition;
+  }
+
+  // Also a comment, and a line break behind "_".
+  void SkipBlanks() {
+    for (;;) {
+      TakeWhile(IsBlank);
+      if (At() == u'\'') SkipLine();
+      if (At() != u'_') return;
+      const qsizetype begin = FPosition++;
+      TakeWhile(IsBlank);
+      if (!IsLineBreak(At())) {
+        FPosition = begin;
+        return;
+      }
+      TakeLineBreak();
+    }
+  }
+
+  [[noreturn]] void Fail(TSyntaxError error) const {
+    FailSyntax(error, FSource, FLine, int(FPosition - FLineBegin) + 1);
+  }
+
+  TToken Read() {
+    TToken token{TTokenKind::EndOfText, FLine, int(FPosition - FLineBegin) + 1, FPosition};
+    if (FPosition == FText.size()) return token;
+    const QChar c = At();
+    if (IsLineBreak(c)) {
+      token.Kind = TTokenKind::EndOfLine;
+      TakeLineBreak();
+    } else if (IsNameStart(c)) {
+      token.Kind = TTokenKind::Name;
+      token.Text = TakeWhile(IsNamePart);
+    } else if (c == u'[') {
+      ReadEscapedName(token);
+    } else if (c == u'"') {
+      token.Kind = TTokenKind::Literal;
+      token.Value = TValue(ReadString());
+    } else if (c == u'#') {
+      token.Kind = TTokenKind::Literal;
+      token.Value = {TKind::Date, ReadDate()};
+    } else if (IsDigit(c) || (c == u'.' && IsDigit(At(1)))) {
+      token.Kind = TTokenKind::Literal;
+      token.Value = ReadNumber();
+    } else if (c == u'&' && u"hHoO"_s.contains(At(1)) && IsBasedDigit(At(2))) {
+      token.Kind = TTokenKind::Literal;
+      token.Value = ReadBasedNumber();
+    } else {
+      token.Kind = TTokenKind::Symbol;
+      token.Text = ReadSymbol();
+    }
+    token.End = FPosition;
+    return token;
+  }
+
+  static bool IsBasedDigit(QChar c) { return IsDigit(c) || (c.toLower() >= u'a' && c.toLower() <= u'f'); }
+
+  void ReadEscapedName(TToken& token) {
+    const qsizetype end = FText.indexOf(u']', FPosition);
+    const QStringView name = FText.sliced(FPosition + 1).first(std::max<qsizetype>(end - FPosition - 1, 0));
+    if (name.isEmpty() || std::ranges::any_of(name, IsLineBreak)) Fail(TSyntaxError::InvalidCharacter);
+    token.Kind = TTokenKind::Name;
+    token.Text = name;
+    token.IsEscaped = true;
+    FPosition = end + 1;
+  }
+
+  QString ReadString() {
+    QString text;
+    for (;;) {
+      ++FPosition;
+      text += TakeWhile([](QChar c) { return c != u'"' && !IsLineBreak(c); });
+      if (At() != u'"') Fail(TSyntaxError::UnterminatedString);
+      ++FPosition;
+      if (At() != u'"') return text;
+      text += u'"';
+    }
+  }
+
+  double ReadDate() {
+    const qsizetype end = FText.indexOf(u'#', FPosition + 1);
+    double days = 0;
+    if (end < 0 || !TryLiteralToDate(FText.sliced(FPosition + 1, end - FPosition - 1).toString(), days))
+      Fail(TSyntaxError::SyntaxError);
+    FPosition = end + 1;
+    return days;
+  }
+
+  TValue ReadNumber() {
+    const qsizetype begin = FPosition;
+    TakeWhile(IsDigit);
+    bool isWhole = true;
+    if (At() == u'.') {
+      isWhole = false;
+      ++FPosition;
+      TakeWhile(IsDigit);
+    }
+    if (At().toLower() == u'e') {
+      const bool hasSign = At(1) == u'+' || At(1) == u'-';
+      if (IsDigit(At(hasSign ? 2 : 1))) {
+        isWhole = false;
+        FPosition += hasSign ? 2 : 1;
+        TakeWhile(IsDigit);
+      }
+    }
+    if (IsNamePart(At())) Fail(TSyntaxError::InvalidNumber);
+    bool isValid = false;
+    const double number = FText.sliced(begin, FPosition - begin).toDouble(&isValid);
+    if (!isValid) Fail(TSyntaxError::InvalidNumber);
+    constexpr double largestWhole = 2147483647;
+    if (isWhole && number <= largestWhole) return TValue::Whole(qint64(number));
+    return {TKind::Double, number};
+  }
+
+  // As many digits as fit 16 bits are an Integer, which can make it negative; a final "&" makes it a Long.
+  TValue ReadBasedNumber() {
+    const int base = At(1).toLower() == u'h' ? 16 : 8;
+    FPosition += 2;
+    bool isValid = false;
+    const quint64 bits = TakeWhile(IsBasedDigit).toULongLong(&isValid, base);
+    if (!isValid || bits > 0xFFFFFFFF) Fail(TSyntaxError::SyntaxError);
+    const bool isLong = At() == u'&' && !IsNamePart(At(1));
+    if (isLong) ++FPosition;
+    if (bits <= 0xFFFF && !isLong) return {TKind::Integer, qint64(qint16(bits))};
+    return {TKind::Long, qint64(qint32(bits))};
+  }
+
+  QStringView ReadSymbol() {
+    static constexpr QStringView symbols[] = {u"<>", u"<=", u">=", u"=<", u"=>", u"><", u"+",
+                                              u"-",  u"*",  u"/",  u"\\", u"^",  u"&",  u"=",
+                                              u"<",  u">",  u"(",  u")",  u",",  u".",  u":"};
+    for (const QStringView symbol : symbols)
+      if (FText.sliced(FPosition).startsWith(symbol)) {
+        FPosition += symbol.size();
+        return symbol;
+      }
+    Fail(TSyntaxError::InvalidCharacter);
+  }
+
+  const TSource& FSource;
+  const QStringView FText;
+  qsizetype FPosition = 0, FLineBegin = 0;
+  int FLine = 1;
+  std::vector<TToken> FTokens;
+};
+
+}  // namespace
+
+bool TToken::Is(QStringView word) const {
+  return !IsEscaped && (Kind == TTokenKind::Name || Kind == TTokenKind::Symbol) && SameAscii(Text, word);
+}
+
+void FailSyntax(TSyntaxError error, const TSource& source, int line, int column) {
+  const auto* const found = std::ranges::find(Texts, error, [](const auto& text) { return text.Error; });
+  EScriptError failure(int(error), found->Text.toString(), u"VBScript compilation error"_s);
+  failure.SetOrigin({}, {source.Name, source.FirstLine + line - 1, column});
+  throw EScriptError(failure);
+}
+
+std::vector<TToken> ReadTokens(const TSource& source, const QString& text) {
+  return TLexer(source, text).ReadAll();
+}
+
+}  // namespace Tarvo::VBScript

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <QLocale>
+#include <QString>
+
+namespace Tarvo::VBScript {
+
+// How a script reads and writes numbers and dates: as FormatSettings says, until SetLocale changes it.
+struct TScriptLocale {
+  TScriptLocale();
+  explicit TScriptLocale(int id);  // a locale of the list that GetLocale and SetLocale know by numbers
+
+  static int FindID(const QString& name);  // 0 when the list does not have it: "en-us", "de"
+
+  QLocale Names;
+  int ID;
+  QChar DecimalSeparator, GroupSeparator;
+  QString CurrencySymbol;
+  QString ShortDateFormat, ShortTimeFormat, LongTimeFormat;  // patterns of FormatDateTime
+};
+
+// That of the script which this thread runs.
+const TScriptLocale& CurrentLocale();
+
+// Runs scripts in a locale until it goes out of scope.
+class TLocaleScope {
+ public:
+  explicit TLocaleScope(const TScriptLocale& locale);
+  ~TLocaleScope();
+  TLocaleScope(const TLocaleScope&) = delete;
+  TLocaleScope& operator=(const TLocaleScope&) = delete;
+
+ private:
+  const TScriptLocale* const FBefore;
+};
+
+}  // namespace Tarvo::VBScript

@@ -1,0 +1,274 @@
+#include "Scripting/VBScript/Machine.h"
+
+#include "Platform/Stack.h"
+#include "Scripting/VBScript/BuiltIns.h"
+#include "Scripting/VBScript/Classes.h"
+#include "Scripting/VBScript/Parser.h"
+#include "Utils/Host.h"
+
+namespace Tarvo::VBScript {
+
+namespace {
+
+using enum TScriptErrorNumber;
+
+constexpr size_t StackReserve = 512 * 1024;  // for what a statement can call, down to the system
+
+const QString& RuntimeSource() {
+  static const QString source = u"VBScript runtime error"_s;
+  return source;
+}
+
+TScriptPosition PositionOf(const TFrame& frame) {
+  const TSource& source = *frame.Procedure.Source;
+  if (!frame.Current) return {source.Name, 0, 0};
+  return {source.Name, frame.Current->Line, frame.Current->Column};
+}
+
+// What a procedure finds in a parameter.
+TValue PassArgument(const TExpression* argument, bool byReference, TFrame& caller, TItemLocks& locks) {
+  if (!argument) return {};
+  TValue* const variable = byReference ? argument->Locate(caller, locks, true) : nullptr;
+  return variable ? TValue(variable) : argument->Evaluate(caller).ForVariable();
+}
+
+}  // namespace
+
+TSlots::TSlots(TSlotStack& stack, size_t count)
+    : FStack(stack), FPieceBefore(stack.FPiece), FUsedBefore(stack.FUsed), FCount(count) {
+  if (stack.FUsed + count > stack.FPieces[stack.FPiece].size()) {
+    ++stack.FPiece;
+    stack.FUsed = 0;
+    if (stack.FPiece == stack.FPieces.size()) stack.FPieces.emplace_back();
+    std::vector<TValue>& piece = stack.FPieces[stack.FPiece];
+    if (piece.size() < count) piece = std::vector<TValue>(std::max(count, 16 * TSlotStack::PieceSize));
+  }
+  FFirst = stack.FPieces[stack.FPiece].data() + stack.FUsed;
+  stack.FUsed += count;
+}
+
+TSlots::~TSlots() {
+  for (TValue& value : Get()) value = {};
+  FStack.FPiece = FPieceBefore;
+  FStack.FUsed = FUsedBefore;
+}
+
+TFrame::TFrame(TMachine& machine, const TProcedure& procedure, const std::shared_ptr<TInstance>& me)
+    : Machine(machine),
+      Procedure(procedure),
+      Me(me),
+      FSlots(machine.Slots, size_t(procedure.SlotCount)),
+      Variables(FSlots.Get().data()),
+      Owner(this) {
+  for (int i = procedure.DeclaredCount; i < procedure.SlotCount; ++i) Variables[i] = TValue::Missing();
+  for (const auto& [slot, value] : procedure.InitialValues) Variables[slot] = value;
+}
+
+TFrame::TFrame(TFrame& owner, const TProcedure& text)
+    : Machine(owner.Machine),
+      Procedure(text),
+      Me(owner.Me),
+      FSlots(owner.Machine.Slots, 0),
+      Variables(owner.Variables),
+      Owner(owner.Owner),
+      WithObjects(owner.WithObjects) {}
+
+TItemLocks::~TItemLocks() {
+  for (const auto& array : FArrays) array->Unlock();
+}
+
+void TItemLocks::Add(const std::shared_ptr<TArray>& array) {
+  FArrays.push_back(array);
+  array->Lock();
+}
+
+TMachine::TMachine(const std::shared_ptr<TScriptContext>& context, const std::shared_ptr<IDispatch>& host)
+    : FContext(context), FHost(host), FOnStop(context->GetStop(), [this] { FAttention |= Stop; }) {}
+
+TMachine::~TMachine() {
+  const TLocaleScope locale(Locale);
+  SetLineHook(nullptr);
+  // Objects end while their script can still run.
+  std::vector<TGlobal*> globals;
+  for (const auto& [name, global] : FGlobals) globals.push_back(global.get());
+  for (TGlobal* const global : globals) global->Value = TValue::Missing();
+  // Some are left where hosts hold them, or where they hold each other.
+  while (!FObjects.empty()) (*FObjects.begin())->Abandon();
+  RunInDestructor([this] {
+    if (FLateError) throw EScriptError(*FLateError);
+  });
+}
+
+TGlobal& TMachine::GetGlobal(QStringView name) {
+  const auto found = FGlobals.find(name);
+  if (found != FGlobals.end()) return *found->second;
+  auto global = std::make_unique<TGlobal>();
+  global->Name = name.toString();
+  global->BuiltIn = FindBuiltIn(name);
+  if (const TValue* const constant = FindBuiltInConstant(name)) {
+    global->Value = *constant;
+    global->IsConstant = true;
+  } else if (SameAscii(name, u"Err")) {
+    global->Value = TValue(MakeErrObject(LastError));
+    global->IsConstant = true;
+  }
+  return *FGlobals.emplace(global->Name, std::move(global)).first->second;
+}
+
+void TMachine::Compile(const QString& name, const QString& text, int firstLine) {
+  const TLocaleScope locale(Locale);
+  const auto program = ParseProgram(*this, std::make_shared<TSource>(TSource{name, firstLine}), text);
+  Declare(program);
+  FPending.push_back(program);
+}
+
+void TMachine::Declare(const std::shared_ptr<TProgram>& program) {
+  for (const auto& [global, value, isConstant] : program->Declarations) {
+    if (!isConstant && !global->Value.IsMissing() && !global->IsConstant && value.GetKind() == TKind::Empty)
+      continue;  // a variable that is there already keeps its value
+    global->Value = value;
+    global->IsConstant = isConstant;
+  }
+  for (const auto& [global, procedure] : program->GlobalProcedures) global->Procedure = procedure;
+  for (const auto& [global, definition] : program->GlobalClasses) global->Class = definition;
+  if (!program->Procedures.empty() || !program->Classes.empty()) FPrograms.push_back(program);
+}
+
+void TMachine::RunPending() {
+  const TLocaleScope locale(Locale);
+  for (const auto& program : std::exchange(FPending, {})) {
+    TFrame frame(*this, program->Main, nullptr);
+    Run(frame);
+  }
+}
+
+const TProcedure* TMachine::FindProcedure(QStringView name) const {
+  const auto found = FGlobals.find(name);
+  return found == FGlobals.end() ? nullptr : found->second->Procedure;
+}
+
+TValue TMachine::Call(const TProcedure& procedure, const std::shared_ptr<TInstance>& me, TFrame& caller,
+                      const TArguments& arguments, const TValue* assigned) {
+  const std::vector<TParameter>& parameters = procedure.Parameters;
+  if (arguments.size() + (assigned ? 1 : 0) != parameters.size())
+    throw EScriptError(WrongArgumentCount, procedure.Name);
+  TItemLocks locks;
+  TFrame frame(*this, procedure, me);
+  for (size_t i = 0; i < arguments.size(); ++i)
+    frame.Variables[i] = PassArgument(arguments[i].get(), parameters[i].ByReference, caller, locks);
+  if (assigned) frame.Variables[arguments.size()] = TValue(*assigned).ForVariable();
+  return Run(frame);
+}
+
+TValue TMachine::Call(const TProcedure& procedure, const std::shared_ptr<TInstance>& me,
+                      std::span<TValue> arguments) {
+  if (arguments.size() != procedure.Parameters.size()) throw EScriptError(WrongArgumentCount, procedure.Name);
+  const TLocaleScope locale(Locale);
+  TFrame frame(*this, procedure, me);
+  for (size_t i = 0; i < arguments.size(); ++i)
+    frame.Variables[i] = procedure.Parameters[i].ByReference ? TValue(&arguments[i]) : arguments[i];
+  return Run(frame);
+}
+
+TValue TMachine::Run(TFrame& frame) {
+  struct TScope {
+    TScope(TMachine& machine, TFrame* frame)
+        : Machine(machine), Before(std::exchange(machine.FFrame, frame)) {
+      ++machine.FDepth;
+    }
+    ~TScope() {
+      Machine.FFrame = Before;
+      --Machine.FDepth;
+    }
+    TMachine& Machine;
+    TFrame* const Before;
+  };
+  if (Platform::GetStackLeft() < StackReserve) throw EScriptError(OutOfStackSpace, frame.Procedure.Name);
+  const TScope scope(*this, &frame);
+  try {
+    try {
+      frame.Procedure.Body.Execute(frame);
+    } catch (const std::bad_alloc&) {
+      throw EScriptError(OutOfMemory);
+    }
+  } catch (EScriptError& error) {
+    error.SetOrigin(RuntimeSource(), PositionOf(frame));
+    throw;
+  }
+  if (!frame.Procedure.IsFunction) return {};
+  return std::move(frame.Variables[frame.Procedure.Parameters.size()]);
+}
+
+TValue TMachine::Evaluate(const QString& expression, TFrame* frame) {
+  const TLocaleScope locale(Locale);
+  const auto source = std::make_shared<TSource>();
+  const bool isInProcedure = frame && frame->Owner->Procedure.Line > 0;
+  const auto program = ParseExpression(
+      *this, source, expression,
+      isInProcedure ? TSurroundings{&frame->Owner->Procedure, frame->WithObjects.size()} : TSurroundings());
+  std::optional<TFrame> own;
+  if (isInProcedure)
+    own.emplace(*frame, program->Main);
+  else
+    own.emplace(*this, program->Main, nullptr);
+  return program->Expression->Evaluate(*own);
+}
+
+void TMachine::Execute(const QString& text, TFrame* frame) {
+  const auto source = std::make_shared<TSource>();
+  const bool isInProcedure = frame && frame->Owner->Procedure.Line > 0;
+  const auto program = ParseProgram(
+      *this, source, text,
+      isInProcedure ? TSurroundings{&frame->Owner->Procedure, frame->WithObjects.size()} : TSurroundings());
+  Declare(program);
+  if (isInProcedure) {
+    TFrame own(*frame, program->Main);
+    Run(own);
+  } else {
+    TFrame own(*this, program->Main, nullptr);
+    Run(own);
+  }
+}
+
+void TMachine::SetLineHook(TLineHook hook) {
+  FLineHook = std::move(hook);
+  if (FLineHook)
+    FAttention |= Hook;
+  else
+    FAttention &= ~Hook;
+}
+
+void TMachine::RaiseLater(const EScriptError& error) {
+  FLateError = error;
+  FAttention |= Error;
+}
+
+void TMachine::Attend(TFrame& frame) {
+  CheckStop();
+  if (FLateError) {
+    const EScriptError error = *std::exchange(FLateError, {});
+    FAttention &= ~Error;
+    throw EScriptError(error);
+  }
+  if (FLineHook) FLineHook(PositionOf(frame), FDepth);
+}
+
+void TMachine::SetLastError(const EScriptError& error) {
+  const QString& source = error.GetSource();
+  *LastError = {error.GetNumber(), error.GetDescription(), source.isEmpty() ? RuntimeSource() : source};
+}
+
+TScriptObject::TScriptObject(TMachine& machine) : FMachine(&machine) { machine.FObjects.insert(this); }
+
+TScriptObject::~TScriptObject() {
+  if (FMachine) FMachine->FObjects.erase(this);
+}
+
+void TScriptObject::Abandon() { std::exchange(FMachine, nullptr)->FObjects.erase(this); }
+
+TMachine& TScriptObject::GetMachine() const {
+  if (!FMachine) throw EException(u"The script that has made this object has ended."_s);
+  return *FMachine;
+}
+
+}  // namespace Tarvo::VBScript

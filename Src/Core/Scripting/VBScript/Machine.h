@@ -1,0 +1,196 @@
+// What a script has while it runs.
+#pragma once
+
+#include <atomic>
+#include <functional>
+#include <optional>
+#include <set>
+#include <stop_token>
+
+#include "Scripting/Automation/Context.h"
+#include "Scripting/VBScript/Locale.h"
+#include "Scripting/VBScript/Tree.h"
+
+namespace Tarvo::VBScript {
+
+class TInstance;
+class TMachine;
+class TScriptObject;
+struct TBuiltIn;
+
+// What a name means outside of procedures.
+struct TGlobal {
+  QString Name;
+  TValue Value = TValue::Missing();  // of a variable or a constant
+  bool IsConstant = false;
+  const TProcedure* Procedure = nullptr;
+  const TClassDefinition* Class = nullptr;
+  const TBuiltIn* BuiltIn = nullptr;
+};
+
+// Room for values that are needed until a call ends. They never move.
+class TSlotStack {
+ private:
+  friend class TSlots;
+  static constexpr size_t PieceSize = 256;
+
+  std::vector<std::vector<TValue>> FPieces = {std::vector<TValue>(PieceSize)};
+  size_t FPiece = 0, FUsed = 0;
+};
+
+// Some of that room, all Empty at first. The last one taken is the first one to go.
+class TSlots {
+ public:
+  TSlots(TSlotStack& stack, size_t count);
+  ~TSlots();
+  TSlots(const TSlots&) = delete;
+  TSlots& operator=(const TSlots&) = delete;
+
+  TValue& operator[](size_t index) const { return FFirst[index]; }
+  std::span<TValue> Get() const { return {FFirst, FCount}; }
+
+ private:
+  TSlotStack& FStack;
+  const size_t FPieceBefore, FUsedBefore, FCount;
+  TValue* FFirst;
+};
+
+// A procedure that runs, or a text that Execute runs in the midst of one.
+class TFrame {
+ public:
+  TFrame(TMachine& machine, const TProcedure& procedure, const std::shared_ptr<TInstance>& me);
+  TFrame(TFrame& owner, const TProcedure& text);
+
+  TMachine& Machine;
+  const TProcedure& Procedure;
+  const std::shared_ptr<TInstance> Me;
+
+ private:
+  const TSlots FSlots;
+
+ public:
+  TValue* const Variables;
+  TFrame* const Owner;                // whose variables these are
+  TNameMap<TValue> DynamicVariables;  // made by Execute
+
+  const TStatement* Current = nullptr;
+  bool ResumeNext = false;
+  std::vector<TValue> WithObjects;  // the innermost one is the last
+};
+
+inline const TValue& TExpression::Read(TFrame& frame, TValue& scratch) const {
+  const TValue* const place = FSlot >= 0 ? frame.Variables + FSlot : FPlace;
+  return place && place->GetKind() > TKind::Reference ? *place : ReadSlowly(frame, scratch);
+}
+
+// The items of arrays that the arguments of a call refer to.
+class TItemLocks {
+ public:
+  TItemLocks() = default;
+  ~TItemLocks();
+  TItemLocks(const TItemLocks&) = delete;
+  TItemLocks& operator=(const TItemLocks&) = delete;
+  void Add(const std::shared_ptr<TArray>& array);
+
+ private:
+  std::vector<std::shared_ptr<TArray>> FArrays;
+};
+
+// The error that Err shows.
+struct TLastError {
+  int Number = 0;
+  QString Description, Source, HelpFile;
+  int HelpContext = 0;
+};
+
+// Runs one script: its programs, its names and its state.
+class TMachine {
+ public:
+  using TLineHook = std::function<void(const TScriptPosition& position, int depth)>;
+
+  TMachine(const std::shared_ptr<TScriptContext>& context, const std::shared_ptr<IDispatch>& host);
+  ~TMachine();
+
+  TGlobal& GetGlobal(QStringView name);  // made when first asked for
+  const std::shared_ptr<IDispatch>& GetHost() const { return FHost; }
+  const std::shared_ptr<TScriptContext>& GetContext() const { return FContext; }
+
+  void Compile(const QString& name, const QString& text, int firstLine);
+  void RunPending();  // what compiled texts have outside of procedures
+  const TProcedure* FindProcedure(QStringView name) const;
+
+  // Calls with arguments of the script. Parameters by reference change the variables that the arguments name.
+  TValue Call(const TProcedure& procedure, const std::shared_ptr<TInstance>& me, TFrame& caller,
+              const TArguments& arguments, const TValue* assigned = nullptr);
+  // Calls with given values, in which parameters by reference leave theirs.
+  TValue Call(const TProcedure& procedure, const std::shared_ptr<TInstance>& me, std::span<TValue> arguments);
+
+  // In the midst of a procedure, or outside of all when there is no frame.
+  TValue Evaluate(const QString& expression, TFrame* frame);
+  void Execute(const QString& text, TFrame* frame);
+
+  TFrame* GetFrame() const { return FFrame; }  // the innermost one that runs
+
+  void SetOptionExplicit(bool value) { FOptionExplicit = value; }
+  bool GetOptionExplicit() const { return FOptionExplicit; }
+  void SetLineHook(TLineHook hook);
+
+  // Called before each statement, and in each turn of a loop, which may have none.
+  void Check(TFrame& frame) {
+    if (FAttention.load(std::memory_order_relaxed) != 0) [[unlikely]]
+      Attend(frame);
+  }
+  void CheckStop() const {
+    if (FAttention.load(std::memory_order_relaxed) & Stop) [[unlikely]]
+      throw EScriptInterrupted();
+  }
+  // Keeps an error that cannot be raised where it arises; the next statement raises it.
+  void RaiseLater(const EScriptError& error);
+
+  void SetLastError(const EScriptError& error);
+  const std::shared_ptr<TLastError> LastError = std::make_shared<TLastError>();
+
+  TSlotStack Slots;
+  TScriptLocale Locale;
+  quint32 RandomSeed = 0x50000;
+
+ private:
+  friend class TScriptObject;
+  enum TAttention { Stop = 1, Hook = 2, Error = 4 };
+
+  // Makes the procedures, classes and variables of a text known. Keeps it when anything may refer to it.
+  void Declare(const std::shared_ptr<TProgram>& program);
+  TValue Run(TFrame& frame);
+  void Attend(TFrame& frame);
+
+  const std::shared_ptr<TScriptContext> FContext;
+  const std::shared_ptr<IDispatch> FHost;
+  bool FOptionExplicit = false;
+
+  std::vector<std::shared_ptr<TProgram>> FPrograms, FPending;
+  TNameMap<std::unique_ptr<TGlobal>> FGlobals;
+
+  TFrame* FFrame = nullptr;
+  int FDepth = 0;
+  std::set<TScriptObject*> FObjects;  // that have not ended
+
+  std::atomic<int> FAttention = 0;
+  TLineHook FLineHook;
+  std::optional<EScriptError> FLateError;
+  const std::stop_callback<std::function<void()>> FOnStop;
+};
+
+// An object that scripts of this language have made. It may outlive the script, and is an empty shell then.
+class TScriptObject : public IDispatch {
+ public:
+  explicit TScriptObject(TMachine& machine);
+  ~TScriptObject() override;
+  virtual void Abandon();
+
+ protected:
+  TMachine& GetMachine() const;  // raises when the script has ended
+
+  TMachine* FMachine;
+};
+
+}  // namespace Tarvo::VBScript
