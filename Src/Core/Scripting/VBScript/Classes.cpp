@@ -19,19 +19,22 @@ std::shared_ptr<TInstance> TInstance::Make(TMachine& machine, const TClassDefini
 
 // Class_Terminate may use the object like any other procedure of its class, and even keep it alive.
 void TInstance::End(TInstance* instance) {
-  if (instance->FMachine && instance->FClass.Terminate && !std::exchange(instance->FIsTerminated, true)) {
-    const std::shared_ptr<TInstance> once(instance, End);
-    TMachine& machine = *instance->FMachine;
-    try {
-      machine.Call(*instance->FClass.Terminate, once, std::span<TValue>());
-    } catch (const EScriptError& error) {
-      machine.RaiseLater(error);
-    } catch (...) {
-      // The script has been told to end, and its next statement says so.
-    }
-    return;
+  if (instance->FMachine && instance->FClass.Terminate && !instance->FIsTerminated)
+    RunTerminate(std::shared_ptr<TInstance>(instance, End));
+  else
+    delete instance;
+}
+
+void TInstance::RunTerminate(const std::shared_ptr<TInstance>& instance) {
+  if (!instance->FClass.Terminate || std::exchange(instance->FIsTerminated, true)) return;
+  TMachine& machine = *instance->FMachine;
+  try {
+    machine.Call(*instance->FClass.Terminate, instance, std::span<TValue>());
+  } catch (const EScriptError& error) {
+    machine.RaiseLater(error);
+  } catch (...) {
+    // The script has been told to end, and its next statement says so.
   }
-  delete instance;
 }
 
 void TInstance::Abandon() {
@@ -103,6 +106,7 @@ TVariant CallFromHost(TMachine& machine, const TProcedure& procedure, const std:
   std::vector<TValue> values;
   for (const TVariant& argument : arguments) values.push_back(TValue::FromHost(argument));
   const TVariant result = machine.Call(procedure, me, values).ToHost();
+  machine.CheckLateError();
   for (size_t i = 0; i < values.size(); ++i)
     if (procedure.Parameters[i].ByReference) arguments[i] = values[i].ToHost();
   return result;

@@ -19,11 +19,13 @@ class TInstance final : public TScriptObject, public std::enable_shared_from_thi
   void Put(QStringView name, std::span<TVariant> arguments) override;
   std::vector<QString> GetMemberNames() const override;
 
+  void Terminate() override { RunTerminate(shared_from_this()); }
   void Abandon() override;
 
  private:
   TInstance(TMachine& machine, const TClassDefinition& definition);
   static void End(TInstance* instance);
+  static void RunTerminate(const std::shared_ptr<TInstance>& instance);  // once
 
   const TClassMember& GetMember(QStringView name) const;
   TValue CallValues(const TProcedure& procedure, std::span<TVariant> arguments);

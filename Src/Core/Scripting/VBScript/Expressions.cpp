@@ -156,7 +156,7 @@ TValue CallBuiltIn(TFrame& frame, const TBuiltIn& function, const TArguments& ar
   } catch (const EScriptError& error) {
     // Whatever has gone wrong with an argument, the function is what the message names.
     const bool isOwn = error.GetSource().isEmpty() && error.GetPosition().Line == 0;
-    if (!isOwn || function.RunsScript) throw;
+    if (!isOwn || !function.NamesErrors) throw;
     throw EScriptError(error.GetNumber(), error.GetDescription(), {}, function.Name.toString());
   }
 }

@@ -93,10 +93,10 @@ TMachine::~TMachine() {
   for (const auto& [name, global] : FGlobals) globals.push_back(global.get());
   for (TGlobal* const global : globals) global->Value = TValue::Missing();
   // Some are left where hosts hold them, or where they hold each other.
+  for (TScriptObject* const object : std::vector(FObjects.begin(), FObjects.end()))
+    if (FObjects.contains(object)) object->Terminate();
   while (!FObjects.empty()) (*FObjects.begin())->Abandon();
-  RunInDestructor([this] {
-    if (FLateError) throw EScriptError(*FLateError);
-  });
+  RunInDestructor([this] { CheckLateError(); });
 }
 
 TGlobal& TMachine::GetGlobal(QStringView name) {
@@ -195,6 +195,7 @@ TValue TMachine::Run(TFrame& frame) {
     error.SetOrigin(RuntimeSource(), PositionOf(frame));
     throw;
   }
+  CheckStop();  // an object may have ended without a word
   if (!frame.Procedure.IsFunction) return {};
   return std::move(frame.Variables[frame.Procedure.Parameters.size()]);
 }
@@ -238,18 +239,8 @@ void TMachine::SetLineHook(TLineHook hook) {
     FAttention &= ~Hook;
 }
 
-void TMachine::RaiseLater(const EScriptError& error) {
-  FLateError = error;
-  FAttention |= Error;
-}
-
 void TMachine::Attend(TFrame& frame) {
   CheckStop();
-  if (FLateError) {
-    const EScriptError error = *std::exchange(FLateError, {});
-    FAttention &= ~Error;
-    throw EScriptError(error);
-  }
   if (FLineHook) FLineHook(PositionOf(frame), FDepth);
 }
 

@@ -144,8 +144,13 @@ class TMachine {
     if (FAttention.load(std::memory_order_relaxed) & Stop) [[unlikely]]
       throw EScriptInterrupted();
   }
-  // Keeps an error that cannot be raised where it arises; the next statement raises it.
-  void RaiseLater(const EScriptError& error);
+  // Keeps an error that cannot be raised where it arises. The statement that has led to it raises it at its
+  // end.
+  void RaiseLater(const EScriptError& error) { FLateError = error; }
+  void CheckLateError() {
+    if (FLateError) [[unlikely]]
+      throw EScriptError(*std::exchange(FLateError, {}));
+  }
 
   void SetLastError(const EScriptError& error);
   const std::shared_ptr<TLastError> LastError = std::make_shared<TLastError>();
@@ -156,7 +161,7 @@ class TMachine {
 
  private:
   friend class TScriptObject;
-  enum TAttention { Stop = 1, Hook = 2, Error = 4 };
+  enum TAttention { Stop = 1, Hook = 2 };
 
   // Makes the procedures, classes and variables of a text known. Keeps it when anything may refer to it.
   void Declare(const std::shared_ptr<TProgram>& program);
@@ -185,6 +190,7 @@ class TScriptObject : public IDispatch {
  public:
   explicit TScriptObject(TMachine& machine);
   ~TScriptObject() override;
+  virtual void Terminate() {}
   virtual void Abandon();
 
  protected:

@@ -164,8 +164,11 @@ TValue LikeLiteral(const TValue& value, const TValue& literal) {
   switch (literal.GetKind()) {
     case TKind::Text:
       return TValue(value.ToText());
-    case TKind::Boolean:
-      return TValue(value.ToBoolean());
+    case TKind::Boolean: {
+      double number = 0;
+      const bool isNumber = value.GetKind() != TKind::Text || TryTextToNumber(value.GetText(), number);
+      return isNumber ? TValue(TKind::Double, value.ToDouble()) : TValue(value.ToBoolean());
+    }
     case TKind::Date:
       return {TKind::Date, value.ToDate()};
     default:

@@ -100,10 +100,10 @@ TValue MinorVersion(TFrame&, TValues) { return {TKind::Long, qint64(8)}; }
 TValue BuildVersion(TFrame&, TValues) { return {TKind::Long, qint64(16384)}; }
 
 constexpr TBuiltIn Functions[] = {
-    {u"CreateObject", 1, 2, CreateObject},
-    {u"Eval", 1, 1, Eval, true},
-    {u"Execute", 1, 1, Execute, true},
-    {u"ExecuteGlobal", 1, 1, ExecuteGlobal, true},
+    {u"CreateObject", 1, 2, CreateObject, false},
+    {u"Eval", 1, 1, Eval, false},
+    {u"Execute", 1, 1, Execute, false},
+    {u"ExecuteGlobal", 1, 1, ExecuteGlobal, false},
     {u"GetLocale", 0, 0, GetLocale},
     {u"GetRef", 1, 1, GetRef},
     {u"ScriptEngine", 0, 0, ScriptEngine},

@@ -66,6 +66,7 @@ TFlow TBlock::Execute(TFrame& frame) const {
     try {
       frame.Machine.Check(frame);
       const TFlow flow = statement->Execute(frame);
+      frame.Machine.CheckLateError();
       if (flow != TFlow::Next) return flow;
     } catch (const EScriptError& error) {
       if (!frame.ResumeNext) throw;

@@ -1,0 +1,375 @@
+#include <thread>
+
+#include "Scripting/VBScript/Interpreter.h"
+#include "Support.h"
+
+namespace Tarvo {
+namespace {
+
+// What the scripts of these tests find beside their language: Print, a variable and a method that changes its
+// argument.
+class TTestHost : public IDispatch {
+ public:
+  TMemberKind FindMember(QStringView name) const override {
+    if (SameAscii(name, u"Counter")) return TMemberKind::Property;
+    const bool isMethod = SameAscii(name, u"Print") || SameAscii(name, u"Double") || SameAscii(name, u"Fail");
+    return isMethod ? TMemberKind::Method : TMemberKind::None;
+  }
+
+  TVariant Invoke(QStringView name, std::span<TVariant> arguments) override {
+    if (SameAscii(name, u"Counter")) return Counter;
+    if (SameAscii(name, u"Fail")) throw EConvertError(u"It has failed."_s);
+    if (SameAscii(name, u"Double")) {
+      arguments[0] = arguments[0].ToInteger() * 2;
+      return {};
+    }
+    for (const TVariant& argument : arguments) {
+      if (!Output.isEmpty()) Output += u' ';
+      Output += argument.GetKind() == TVariant::TKind::Null ? u"Null"_s : argument.ToText();
+    }
+    return {};
+  }
+
+  void Put(QStringView, std::span<TVariant> arguments) override { Counter = arguments[0]; }
+  std::vector<QString> GetMemberNames() const override { return {}; }
+
+  QString Output;
+  TVariant Counter = u"2"_s;
+};
+
+struct TTestScript {
+  explicit TTestScript(std::stop_token stop = {})
+      : Script(std::make_shared<TScriptContext>(QString(), std::move(stop)), Host) {}
+
+  QString Run(const QString& text) {
+    Host->Output.clear();
+    Script.Compile(u"Test"_s, text);
+    Script.Run();
+    return Host->Output;
+  }
+
+  const std::shared_ptr<TTestHost> Host = std::make_shared<TTestHost>();
+  TVBScript Script;
+};
+
+// Number, message and place of the error that the call raises.
+template <class F>
+QString ErrorOf(F call) {
+  try {
+    call();
+  } catch (const EScriptError& error) {
+    const TScriptPosition& position = error.GetPosition();
+    return Format(u"%d %s (%s %d:%d)", error.GetNumber(), error.GetMessage(), position.Text, position.Line,
+                  position.Column);
+  }
+  return u"none"_s;
+}
+
+TEST(VBScript, Calculates) {
+  const struct {
+    QString Expression, Result;
+  } cases[] = {
+      // Kinds of numbers grow as needed, and texts count as numbers where they can.
+      {u"32767 + 1"_s, u"Long 32768"_s},
+      {u"2147483647 + 1"_s, u"Double 2147483648"_s},
+      {u"CByte(200) + CByte(100)"_s, u"Integer 300"_s},
+      {u"CByte(1) - CByte(2)"_s, u"Integer -1"_s},
+      {u"True + True"_s, u"Integer -2"_s},
+      {u"\"3\" + 4"_s, u"Double 7"_s},
+      {u"\"3\" + \"4\""_s, u"String 34"_s},
+      {u"\"3\" * \"4\""_s, u"Double 12"_s},
+      {u"Empty + \"a\""_s, u"String a"_s},
+      {u"CCur(1.5) + 1"_s, u"Currency 2.5"_s},
+      {u"CSng(0.1) + 1"_s, u"Single 1.1"_s},
+      {u"#2024-01-31# + 1"_s, u"Date 2024-02-01"_s},
+      {u"#2024-02-01# - #2024-01-31#"_s, u"Double 1"_s},
+      {u"&HFFFF"_s, u"Integer -1"_s},
+      {u"&HFFFF&"_s, u"Long 65535"_s},
+      {u"1E5"_s, u"Double 100000"_s},
+      {u"0.1 + 0.2"_s, u"Double 0.3"_s},
+      {u"1E20"_s, u"Double 1E+20"_s},
+
+      {u"7 / 2"_s, u"Double 3.5"_s},
+      {u"7 \\ 2"_s, u"Integer 3"_s},
+      {u"-7 \\ 2"_s, u"Integer -3"_s},
+      {u"7.5 \\ 2"_s, u"Long 4"_s},
+      {u"-7 Mod 3"_s, u"Integer -1"_s},
+      {u"2 ^ 3 ^ 2"_s, u"Double 64"_s},
+      {u"-2 ^ 2"_s, u"Double -4"_s},
+      {u"2 ^ -1"_s, u"Double 0.5"_s},
+      {u"10 Mod 3 * 2"_s, u"Integer 4"_s},
+      {u"12 / 2 \\ 4 Mod 3"_s, u"Long 1"_s},
+      {u"1 + 2 & 3 + 4"_s, u"String 37"_s},
+      {u"\"a\" & Null & 1.5 & True"_s, u"String a1.5True"_s},
+      {u"TypeName(Null & Null)"_s, u"String Null"_s},
+
+      // Comparisons come before Not, and that before And.
+      {u"Not 1 = 2 And True"_s, u"Boolean True"_s},
+      {u"1 < 2 = True"_s, u"Boolean True"_s},
+      {u"5 And 3 Or 8"_s, u"Integer 9"_s},
+      {u"5 Xor 3"_s, u"Integer 6"_s},
+      {u"5 Eqv 3"_s, u"Integer -7"_s},
+      {u"True Imp False"_s, u"Boolean False"_s},
+      {u"False Imp Null"_s, u"Boolean True"_s},
+      {u"Not 5"_s, u"Integer -6"_s},
+      {u"Null And False"_s, u"Boolean False"_s},
+      {u"Null Or True"_s, u"Boolean True"_s},
+      {u"IsNull(Null Or False)"_s, u"Boolean True"_s},
+      {u"IsNull(Null = Null)"_s, u"Boolean True"_s},
+      {u"Nothing Is Nothing"_s, u"Boolean True"_s},
+
+      {u"Empty = 0 And Empty = \"\""_s, u"Boolean True"_s},
+      {u"\"a\" < \"B\""_s, u"Boolean False"_s},
+      {u"\"10\" < \"9\""_s, u"Boolean True"_s},
+      {u"Eval(\"1 = 1\")"_s, u"Boolean True"_s},
+  };
+  TTestScript test;
+  for (const auto& [expression, result] : cases)
+    EXPECT_EQ(test.Run(u"x = "_s + expression + u" : Print TypeName(x) & \" \" & x"_s), result)
+        << expression.toStdString();
+}
+
+TEST(VBScript, ComparesTextsWithNumbersByWhatIsWrittenOut) {
+  TTestScript test;
+  EXPECT_EQ(test.Run(u"s = \"10\" : n = 10 : Const c = 9\n"
+                     "Print s = 10, 10 = s, n = \"10\", s = n, s > c, s > 9.5, s = True"_s),
+            u"True True True False True True False"_s);
+  // A variable of the host is often a text.
+  EXPECT_EQ(test.Run(u"If Counter = 2 Then Counter = Counter + 40 : Print Counter"_s), u"42"_s);
+  EXPECT_EQ(ErrorOf([&] { test.Run(u"s = \"\"\nIf s > 0 Then Print 1"_s); }),
+            u"13 Type mismatch: '[string: \"\"]' (Test 2:1)"_s);
+}
+
+TEST(VBScript, RunsStatements) {
+  const struct {
+    QString Text, Output;
+  } cases[] = {
+      {u"If 1 = 2 Then Print 1 : Print 2 Else Print 3 : Print 4"_s, u"3 4"_s},
+      {u"If 1 = 1 Then Print 1 End If : Print 2"_s, u"1 2"_s},
+      {u"If Null Then\nPrint 1\nElseIf 2 = 2 Then Print 2\nElse\nPrint 3\nEnd If"_s, u"2"_s},
+      {u"For i = 3 To 1 Step -1 : Print i : Next : Print i"_s, u"3 2 1 0"_s},
+      {u"For i = 1 To 3\nFor j = 1 To 3\nIf j = 2 Then Exit For\nPrint i & j\nNext\nNext"_s, u"11 21 31"_s},
+      {u"For i = 0 To 0.5 Step 0.25 : Print i : Next"_s, u"0 0.25 0.5"_s},
+      {u"For Each x In Array(1, \"b\", Array(3)(0)) : Print x : Next"_s, u"1 b 3"_s},
+      {u"Do : i = i + 1 : If i = 2 Then Exit Do\nLoop Until i = 5 : Print i"_s, u"2"_s},
+      {u"Do While i < 3 : i = i + 1 : Loop : Do Until i = 5 : i = i + 1 : Loop : Print i"_s, u"5"_s},
+      {u"While i < 3 : i = i + 1 : Wend : Print i"_s, u"3"_s},
+      {u"Select Case \"b\"\nCase \"a\", \"b\" : Print 1\nCase Else Print 2\nEnd Select"_s, u"1"_s},
+      {u"Select Case 5\nCase 1 : Print 1\nCase Else\nPrint 2\nEnd Select"_s, u"2"_s},
+      {u"x = 1 + _ \n 2 ' comment _\nRem x = 5\nPrint x, [x], _\n[a b]"_s, u"3 3 "_s},
+      {u"Print \"a\"\"b\" & vbTab & 'c\n\"d\"\nPrint 1"_s, {}},  // a comment ends the line
+
+      // Arrays are values.
+      {u"Dim a(2) : a(1) = 5 : b = a : b(1) = 6 : Print a(1), b(1), UBound(a)"_s, u"5 6 2"_s},
+      {u"ReDim a(1, 2) : a(1, 2) = 7 : ReDim Preserve a(1, 4) : Print a(1, 2), UBound(a, 2)"_s, u"7 4"_s},
+      {u"Dim a(0) : a(0) = Array(1, 2) : a(0)(1) = 3 : Print a(0)(0), a(0)(1)"_s, u"1 3"_s},
+      {u"Dim a(1) : a(0) = 1 : Erase a : Print IsEmpty(a(0)), UBound(a)"_s, u"True 1"_s},
+      {u"Print UBound(Array()), Join(Filter(Split(\"ab,cd,be\", \",\"), \"b\"), \"+\")"_s, u"-1 ab+be"_s},
+
+      // Brackets around an argument keep a variable from being changed.
+      {u"Sub Inc(n)\nn = n + 1\nEnd Sub\nx = 1 : Inc x : Call Inc(x) : Inc (x) : Print x"_s, u"3"_s},
+      {u"Sub Inc(ByVal n)\nn = n + 1\nEnd Sub\nx = 1 : Inc x : Print x"_s, u"1"_s},
+      {u"Sub Inc(n) : n = n + 1 : End Sub\nDim a(1) : Inc a(1) : Inc a(1) : Print a(1)"_s, u"2"_s},
+      {u"x = 4 : Double x : Print x"_s, u"8"_s},
+      {u"Sub S(a, b) : Print a & b : End Sub\nS (1) + 2, 3\nS -1, (2)"_s, u"33 -12"_s},
+      {u"Function F(n)\nIf n = 0 Then F = 1 Else F = n * F(n - 1)\nEnd Function\nPrint F(5)"_s, u"120"_s},
+      {u"Function F\nF = 1 : Exit Function : F = 2\nEnd Function\nPrint F + F()"_s, u"2"_s},
+
+      // What a procedure does not declare is its own, unless it is there outside.
+      {u"Sub S\ni1 = 5 : o1 = 6\nEnd Sub\no1 = 1 : S : Print i1 & o1"_s, u"6"_s},
+      {u"Sub S\nPrint k : Const k = 3 : Dim o2 : o2 = 4\nEnd Sub\no2 = 1 : S : Print o2"_s, u"3 1"_s},
+
+      {u"Set f = GetRef(\"G\") : x = 1 : f x : Print x, f(5)\nFunction G(n) : n = n + 1 : G = n : End Function"_s,
+       u"2 6"_s},
+      {u"Execute \"e1 = 3 : Sub P1 : Print e1 : End Sub\" : P1 : Print Eval(\"e1 = 3\")"_s, u"3 True"_s},
+      {u"Sub S\nDim v : v = 1 : Execute \"v = v + 1 : Dim w : w = v\" : Print v, Eval(\"w + v\")\n"
+       "ExecuteGlobal \"g3 = 9\"\nEnd Sub\nS : Print g3, IsEmpty(w)"_s,
+       u"2 4 9 True"_s},
+      {u"Sub S\nExecute \"Function L(n) : L = n * 2 : End Function\" : Print L(4)\nEnd Sub\nS"_s, u"8"_s},
+  };
+  for (const auto& [text, output] : cases) {
+    TTestScript test;
+    if (output.isNull())
+      EXPECT_THROW(test.Run(text), EScriptError) << text.toStdString();
+    else
+      EXPECT_EQ(test.Run(text), output) << text.toStdString();
+  }
+}
+
+TEST(VBScript, HasClasses) {
+  TTestScript test;
+  EXPECT_EQ(
+      test.Run(u"Class TList\n"
+               "  Private FItems(), FCount\n"
+               "  Public Name, Sizes(2)\n"
+               "  Private Sub Class_Initialize : Name = \"list\" : ReDim FItems(0) : End Sub\n"
+               "  Private Sub Class_Terminate : Print \"end of \" & Name : End Sub\n"
+               "  Public Function Add(value)\n"
+               "    ReDim Preserve FItems(FCount) : Item(FCount) = value : FCount = FCount + 1\n"
+               "    Set Add = Me\n"
+               "  End Function\n"
+               "  Public Default Property Get Item(i) : Item = FItems(i) : End Property\n"
+               "  Public Property Let Item(i, value) : FItems(i) = value : End Property\n"
+               "  Public Property Set Owner(value) : Name = TypeName(value) : End Property\n"
+               "  Public Property Get Count : Count = FCount : End Property\n"
+               "End Class\n"
+               "Set l = New TList : l.Add(1).Add 2 : l(0) = l(0) + 5 : l.Item(1) = \"x\"\n"
+               "Print l(0), l.Item(1), l.Count, TypeName(l), l.Name\n"
+               "l.Sizes(1) = 3 : Print l.Sizes(1)\n"
+               "With l : .Name = \"new\" : Print .Name, .Count : End With\n"
+               "Set k = l : Set l = Nothing : Set k.Owner = k : Print k.Name : Set k = Nothing : Print 1"_s),
+      u"6 x 2 TList list 3 new 2 TList end of TList 1"_s);
+  EXPECT_EQ(ErrorOf([&] { test.Run(u"Set l = New TList\nl.FCount = 1"_s); }),
+            u"438 Object doesn't support this property or method: 'FCount' (Test 2:1)"_s);
+}
+
+// Also objects that refer to each other, and those that a host keeps.
+TEST(VBScript, EndsItsObjects) {
+  const auto test = std::make_unique<TTestScript>();
+  const auto host = test->Host;
+  test->Run(
+      u"Class TNode\nPublic Other\nSub Class_Terminate : Print \"end\" : End Sub\nEnd Class\n"
+      "Set a = New TNode : Set b = New TNode : Set a.Other = b : Set b.Other = a\n"
+      "Set Counter = New TNode"_s);
+  const std::shared_ptr<IDispatch> kept = host->Counter.ToObject();
+  EXPECT_EQ(kept->FindMember(u"other"), TMemberKind::Property);
+  EXPECT_EQ(host->Output, QString());
+  const_cast<std::unique_ptr<TTestScript>&>(test).reset();
+  EXPECT_EQ(host->Output, u"end end end"_s);
+  EXPECT_EQ(MessageOf([&] { kept->Invoke(u"Other", {}); }),
+            u"The script that has made this object has ended."_s);
+}
+
+TEST(VBScript, HandlesErrors) {
+  const struct {
+    QString Text, Output;
+  } cases[] = {
+      {u"x = 1 / 0 : Print Err.Number, Err.Description, Err.Source"_s,
+       u"11 Division by zero VBScript runtime error"_s},
+      {u"Err.Raise 1000, \"me\", \"mine\" : Print Err.Number & Err.Source & Err.Description : Err.Clear : "
+       "Print Err.Number"_s,
+       u"1000memine 0"_s},
+      {u"Fail : Print Err.Number, Err.Source, Err.Description"_s, u"9999 EConvertError It has failed."_s},
+      // The statement behind the one that has failed is next, also where that one begins a block.
+      {u"If 1 / 0 Then\nPrint \"inside\"\nEnd If\nPrint 1"_s, u"inside 1"_s},
+      {u"For i = 1 To 1 / 0\nPrint \"inside\"\nNext\nPrint Err.Number"_s, u"inside 92"_s},
+      {u"Select Case 1 / 0\nCase 1\nPrint 1\nCase Else\nPrint 2\nEnd Select"_s, u"1"_s},
+      // A procedure without handling of its own ends.
+      {u"Sub S\nPrint 1 : x = 1 / 0 : Print 2\nEnd Sub\nS : Print 3"_s, u"1 3"_s},
+      {u"Function F(n) : F = F(n + 1) : End Function\nF 1 : Print Err.Description"_s,
+       u"Out of stack space"_s},
+      {u"Dim a(1) : ReDim a(2) : Print Err.Description"_s, u"This array is fixed or temporarily locked"_s},
+      {u"Sub S(n) : ReDim a(5) : Print Err.Number : n = 4 : End Sub\nReDim a(1) : S a(1) : Print Err.Number, a(1)"_s,
+       u"10 "_s},
+      {u"Class T\nSub Class_Terminate : x = 1 / 0 : End Sub\nEnd Class\nSet t1 = New T : Set t1 = Nothing\n"
+       "Print Err.Number"_s,
+       u"11"_s},
+  };
+  for (const auto& [text, output] : cases) {
+    TTestScript test;
+    EXPECT_EQ(test.Run(u"On Error Resume Next\n"_s + text), output) << text.toStdString();
+  }
+}
+
+TEST(VBScript, SaysWhereAScriptFails) {
+  const struct {
+    QString Text, Error;
+  } cases[] = {
+      {u"x = 1\n  y = x.Name"_s, u"424 Object required: 'x' (Test 2:3)"_s},
+      {u"Set x = Nothing\nx.Name = 1"_s, u"91 Object variable not set: 'x' (Test 2:1)"_s},
+      {u"Sub S\n\ny = CInt(\"a\")\nEnd Sub\nS"_s, u"13 Type mismatch: 'CInt' (Test 3:1)"_s},
+      {u"NoSuchSub 1"_s, u"13 Type mismatch: 'NoSuchSub' (Test 1:1)"_s},
+      {u"Print Left(\"a\", -1)"_s, u"5 Invalid procedure call or argument: 'Left' (Test 1:1)"_s},
+      {u"x = CInt(40000)"_s, u"6 Overflow: 'CInt' (Test 1:1)"_s},
+      {u"x = CStr(Null)"_s, u"94 Invalid use of Null: 'CStr' (Test 1:1)"_s},
+      {u"x = Array(1)(1)"_s, u"9 Subscript out of range: '[number: 1]' (Test 1:1)"_s},
+      {u"vbCr = 1"_s, u"501 Illegal assignment: 'vbCr' (Test 1:1)"_s},
+      {u"Const c = 1 : c = 2"_s, u"501 Illegal assignment: 'c' (Test 1:15)"_s},
+      {u"Set x = New TMissing"_s, u"506 Class not defined: 'TMissing' (Test 1:1)"_s},
+      {u"Set x = CreateObject(\"No.Such\")"_s,
+       u"429 ActiveX component can't create object: 'No.Such' (Test 1:1)"_s},
+      {u"Sub S(a) : End Sub\nS"_s,
+       u"450 Wrong number of arguments or invalid property assignment: 'S' (Test 2:1)"_s},
+      {u"Option Explicit\nDim a\na = 1\nb = a"_s, u"500 Variable is undefined: 'b' (Test 4:1)"_s},
+
+      {u"Print 1\nIf x = 1\nPrint 2"_s, u"1017 Expected 'Then' (Test 2:9)"_s},
+      {u"Sub S\nPrint 1"_s, u"1014 Expected 'End' (Test 2:8)"_s},
+      {u"x = (1 + 2"_s, u"1006 Expected ')' (Test 1:11)"_s},
+      {u"x = \"abc"_s, u"1033 Unterminated string constant (Test 1:9)"_s},
+      {u"x = 1 2"_s, u"1025 Expected end of statement (Test 1:7)"_s},
+      {u"x ="_s, u"1023 Expected expression (Test 1:4)"_s},
+      {u"S(1, 2)"_s, u"1044 Cannot use parentheses when calling a Sub (Test 1:2)"_s},
+      {u"For i = 1 To 2\nNext i"_s, u"1025 Expected end of statement (Test 2:6)"_s},
+      {u"Loop"_s, u"1038 'loop' without 'do' (Test 1:1)"_s},
+      {u"Exit Sub"_s, u"1039 Invalid 'exit' statement (Test 1:6)"_s},
+      {u"Dim a, A"_s, u"1041 Name redefined (Test 1:8)"_s},
+      {u"x = 5 ? 3"_s, u"1032 Invalid character (Test 1:7)"_s},
+      {u"x = "_s + u"("_s.repeated(5000) + u"1"_s, u"1001 Out of memory (Test 1:1004)"_s},
+  };
+  for (const auto& [text, message] : cases) {
+    TTestScript test;
+    EXPECT_EQ(ErrorOf([&] { test.Run(text); }), message) << text.left(80).toStdString();
+  }
+}
+
+TEST(VBScript, PutsOneProgramTogetherFromSeveralTexts) {
+  TTestScript test;
+  test.Script.SetOptionExplicit(true);
+  test.Script.Compile(u"Event"_s, u"Sub OnEvent(a, ByVal b)\na = Twice(a) + b\nb = 0\nEnd Sub"_s);
+  test.Script.Compile(u"Global"_s, u"Function Twice(x)\nTwice = x * 2\nEnd Function\nPrint 1"_s, 10);
+  EXPECT_EQ(test.Host->Output, QString());  // compiling runs nothing
+  test.Script.Run();
+  EXPECT_EQ(test.Host->Output, u"1"_s);
+  EXPECT_TRUE(test.Script.HasProcedure(u"ONEVENT"));
+
+  std::vector<TVariant> arguments = {qint32(4), qint32(1)};
+  test.Script.Call(u"OnEvent", arguments);
+  EXPECT_EQ(arguments[0].ToInteger(), 9);
+  EXPECT_EQ(arguments[1].ToInteger(), 1);
+  arguments[0] = u"x"_s;
+  EXPECT_EQ(ErrorOf([&] { test.Script.Call(u"OnEvent", arguments); }),
+            u"13 Type mismatch: '[string: \"x\"]' (Global 11:1)"_s);
+  EXPECT_EQ(test.Script.Evaluate(u" Twice(21)\n"_s).ToInteger(), 42);
+  EXPECT_EQ(ErrorOf([&] { test.Script.CheckExpression(u"1 +"_s); }), u"1023 Expected expression ( 1:4)"_s);
+
+  // A mistake keeps a text from changing anything.
+  EXPECT_THROW(test.Script.Compile(u"Bad"_s, u"Sub Twice\nEnd Sub\nx ="_s), EScriptError);
+  EXPECT_EQ(test.Script.Evaluate(u"Twice(1)"_s).ToInteger(), 2);
+}
+
+TEST(VBScript, HaltsBeforeEachStatement) {
+  TTestScript test;
+  QString lines;
+  test.Script.SetLineHook([&](const TScriptPosition& position, int depth) {
+    lines += Format(u"%s%d/%d ", position.Text, position.Line, depth);
+    if (position.Line == 3) lines += test.Script.Evaluate(u"n * 10"_s).ToText() + u' ';
+  });
+  test.Run(u"S 4\nSub S(n)\nn = n + 1\nEnd Sub"_s);
+  EXPECT_EQ(lines, u"Test1/1 Test3/2 40 "_s);
+  test.Script.SetLineHook(nullptr);
+  test.Run(u"x = 1"_s);
+  EXPECT_EQ(lines, u"Test1/1 Test3/2 40 "_s);
+}
+
+TEST(VBScript, EndsWhenItIsToldTo) {
+  const QString endless[] = {
+      u"Print 1 : Do : Loop"_s,
+      u"Print 1 : For i = 1 To 1E300 : Next"_s,
+      u"Print 1 : On Error Resume Next : Do : x = 1 / 0 : Loop"_s,
+      u"Sub S\nOn Error Resume Next\nDo : S : Loop\nEnd Sub\nPrint 1 : S"_s,
+      u"Class T\nSub Class_Terminate : Print 1 : Do : Loop : End Sub\nEnd Class\nSet x = New T : Set x = Nothing"_s,
+  };
+  for (const QString& text : endless) {
+    std::stop_source stop;
+    TTestScript test(stop.get_token());
+    test.Script.SetLineHook([&, first = true](const TScriptPosition&, int) mutable {
+      if (test.Host->Output.isEmpty() || !std::exchange(first, false)) return;
+      test.Script.SetLineHook(nullptr);
+      std::thread([stop]() mutable { stop.request_stop(); }).detach();
+    });
+    EXPECT_THROW(test.Run(text), EScriptInterrupted) << text.toStdString();
+  }
+}
+
+}  // namespace
+}  // namespace Tarvo
