@@ -245,6 +245,7 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
   QString SafeExpandExpression(const QString& value,
                                bool raiseExceptions) const override;  // without passwords
   QString ExpandExpressionDefaults(const QString& value, bool raiseExceptions) const;
+  // Where it answers false, it has logged the error.
   bool TryExpandExpression(const QString& propertyName, const QString& value, QString& result,
                            bool failIfBlank) override;
   QString ExpandString(const QString& value, bool raiseExceptions) const override {
@@ -294,6 +295,8 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
   // Where to go on after this action, before or after its children.
   virtual void GetNextActionSource(TKQNextActionSourceState, TKQNextAction&) {}
 
+  // Only ValidateProject calls it, for editors; a run does not. Errors that it adds count only when it
+  // answers false.
   virtual bool Validate(TKQActionValidationError&) { return true; }
   std::shared_ptr<IKQApplicationInstance> GetAppInstance() const { return FAppInstance; }  // in Validate
 

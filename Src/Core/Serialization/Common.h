@@ -63,7 +63,7 @@ class TSerializableObject : public TObject {
   std::weak_ptr<TSerializableObject> FRootObject;
   mutable QString FId;
   mutable std::atomic<bool> FHasId = false;
-  TObjectStates FObjectStates;
+  std::atomic<TObjectStates> FObjectStates;  // a project that runs can be saved
   std::vector<std::pair<const TPropertyInfo*, QString>> FUnreadableValues;
 };
 
