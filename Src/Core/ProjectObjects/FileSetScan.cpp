@@ -12,11 +12,6 @@ namespace {
 
 using Platform::TFolderReader;
 
-bool PrecedesByName(const QString& left, const QString& right) {
-  const int order = CompareLetters(left, right);
-  return order != 0 ? order < 0 : left < right;
-}
-
 // The search for the files of one pattern. Folders are named as in FileSetRules.h, from the one where the
 // search begins.
 class TPatternScan {
@@ -98,6 +93,11 @@ class TPatternScan {
 };
 
 }  // namespace
+
+bool PrecedesByName(const QString& left, const QString& right) {
+  const int order = CompareLetters(left, right);
+  return order != 0 ? order < 0 : left < right;
+}
 
 TDateTime TFileRec::GetDateTime() const {
   return TDateTime::FromQt(QDateTime::fromSecsSinceEpoch(SecondsSince1970));

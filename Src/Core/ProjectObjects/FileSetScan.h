@@ -27,6 +27,9 @@ struct TFileSetScan {
   std::function<bool()> IsStopRequested;
 };
 
+// The order of what stands in one folder.
+bool PrecedesByName(const QString& left, const QString& right);
+
 // Adds the files to the list, which has those found so far when a filter raises. A folder gives its own files
 // first, then those of the folders in it, both in the order of their names: the same tree gives the same list
 // everywhere.
