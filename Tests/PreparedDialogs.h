@@ -56,6 +56,10 @@ class TPreparedDialogs : public IDialogs {
     return Take(Folders);
   }
   bool EditPage(TPropertyPage& page) override { return Page && Page(page); }
+  std::optional<QString> EditPath(const IStringExpand*, const QString&, const TPathList& list) override {
+    Shown.push_back(list.Caption);
+    return Take(Texts);
+  }
 
  private:
   static std::shared_ptr<IDialogs>& Current() {

@@ -6,10 +6,13 @@
 #include <QLabel>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QRegularExpression>
 #include <QVBoxLayout>
 
+#include "Forms/DialogButtons.h"
 #include "Forms/Handlers.h"
 #include "Forms/Pages/PageWidget.h"
+#include "Forms/PathEditor.h"
 #include "Forms/RunDialog.h"
 
 namespace Tarvo {
@@ -45,11 +48,14 @@ QMessageBox* NewMessageBox(const TMessageBox& message, QWidget* parent) {
   return box;
 }
 
-// Qt takes "*.*" for names with a dot.
+// Qt wants the masks behind the description, where most descriptions have them already. It takes "*.*" for
+// names with a dot, and "*." for names that end with one.
 QString ToNameFilter(const TFileFilter& filter) {
+  static const QRegularExpression masksAtEnd(u" *\\([^()]*[.*][^()]*\\)$"_s);
   QStringList masks = filter.Masks;
-  masks.replaceInStrings(u"*.*"_s, u"*"_s);
-  return filter.Description + u" ("_s + masks.join(u' ') + u')';
+  for (QString& mask : masks)
+    if (mask == u"*.*" || mask == u"*.") mask = u"*"_s;
+  return QString(filter.Description).remove(masksAtEnd) + u" ("_s + masks.join(u' ') + u')';
 }
 
 QFileDialog* NewFileDialog(const TFileDialog& request, QWidget* parent) {
@@ -60,7 +66,6 @@ QFileDialog* NewFileDialog(const TFileDialog& request, QWidget* parent) {
                                                : QFileDialog::AnyFile);
   QStringList filters;
   for (const TFileFilter& filter : SplitFilter(request.Filter)) filters.push_back(ToNameFilter(filter));
-  dialog->setOption(QFileDialog::HideNameFilterDetails);
   if (!filters.empty()) dialog->setNameFilters(filters);
   if (!request.FileName.isEmpty()) dialog->selectFile(request.FileName);
   return dialog;
@@ -116,29 +121,50 @@ std::optional<QString> TDesktopDialogs::ChooseFolder(const QString& title, const
       [](QFileDialog& dialog, int) { return dialog.selectedFiles().front(); });
 }
 
+namespace {
+
+// A page as a dialog.
+class TPageDialog : public QDialog {
+ public:
+  TPageDialog(TPropertyPage& page, QWidget* parent) : QDialog(parent), FPage(page) {
+    setWindowTitle(page.PageName());
+    const auto layout = new QVBoxLayout(this);
+    const auto widget = new TPageWidget(page);
+    layout->addWidget(widget);
+    const auto buttons = NewDialogButtons(*this);
+    layout->addWidget(buttons);
+    const auto update = [&page, ok = buttons->button(QDialogButtonBox::Ok)] {
+      ok->setEnabled(page.IsComplete());
+    };
+    widget->SetOnRedraw(update);
+    update();
+  }
+
+  void accept() override {
+    try {
+      if (FPage.Validate()) QDialog::accept();
+    } catch (const std::exception&) {
+      ShowCurrentException();
+    }
+  }
+
+ private:
+  TPropertyPage& FPage;
+};
+
+}  // namespace
+
 bool TDesktopDialogs::EditPage(TPropertyPage& page) {
   return AskByDialog<bool>(
-      {},
-      [&page](QWidget* parent) {
-        const auto dialog = new QDialog(parent);
-        dialog->setWindowTitle(page.PageName());
-        const auto layout = new QVBoxLayout(dialog);
-        const auto widget = new TPageWidget(page);
-        layout->addWidget(widget);
-        const auto buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
-        layout->addWidget(buttons);
-        const auto update = [&page, ok = buttons->button(QDialogButtonBox::Ok)] {
-          ok->setEnabled(page.IsComplete());
-        };
-        widget->SetOnRedraw(update);
-        update();
-        QObject::connect(buttons, &QDialogButtonBox::rejected, dialog, &QDialog::reject);
-        Connect(buttons, &QDialogButtonBox::accepted, [dialog, &page] {
-          if (page.Validate()) dialog->accept();
-        });
-        return dialog;
-      },
+      {}, [&page](QWidget* parent) { return new TPageDialog(page, parent); },
       [](QDialog&, int) { return true; });
+}
+
+std::optional<QString> TDesktopDialogs::EditPath(const IStringExpand* expander, const QString& path,
+                                                 const TPathList& list) {
+  return AskByDialog<std::optional<QString>>(
+      {}, [=](QWidget* parent) { return new TKQPathEdit(expander, path, list, parent); },
+      [](TKQPathEdit& editor, int) { return editor.GetPath(); });
 }
 
 }  // namespace Tarvo

@@ -14,6 +14,8 @@ class TDesktopDialogs : public IDialogs {
   std::optional<QString> ChooseFolder(const QString& title, const QString& folder,
                                       std::stop_token stop) override;
   bool EditPage(TPropertyPage& page) override;
+  std::optional<QString> EditPath(const IStringExpand* expander, const QString& path,
+                                  const TPathList& list) override;
 };
 
 }  // namespace Tarvo

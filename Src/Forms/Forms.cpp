@@ -23,6 +23,10 @@ void ServeQueue() {
 
 void InitForms() {
   TCoreIoCRegister::RegisterSingleton<IDialogs, TDesktopDialogs>();
+  ServeMainThread();
+}
+
+void ServeMainThread() {
   TMainThread::SetOnQueued([] { QMetaObject::invokeMethod(qApp, ServeQueue, Qt::QueuedConnection); });
   QObject::connect(qApp, &QObject::destroyed, [] { TMainThread::SetOnQueued(nullptr); });
 }

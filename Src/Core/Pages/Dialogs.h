@@ -60,6 +60,18 @@ struct TChosenFiles {
   size_t FilterIndex = 0;      // of the choice of the filter
 };
 
+// What a text is that holds a list of paths, or of other items, and how it is edited.
+enum class TKQPathEditOptions { poSelectDir, poSelectFile };
+struct TPathList {
+  QString Caption = u"Search path"_s;                 // of the dialog
+  QString Title = u"Ordered List of Search Paths"_s;  // of the list
+  QString FileSpec = u"*.*"_s;                        // of files to choose from; a mask or a filter
+  QChar Separator = u';';
+  TKQPathEditOptions Options = TKQPathEditOptions::poSelectDir;
+  bool IsFreeText = false;  // the items are no paths, so there is nothing to browse for
+  int HelpContext = 0;
+};
+
 // The dialogs of the desktop, which Src/Forms registers in the container. Any thread may open one; the main
 // thread shows it, and goes on serving its queue meanwhile. A dialog whose token is stopped closes, and
 // counts as cancelled.
@@ -75,7 +87,11 @@ class IDialogs {
   virtual std::optional<TChosenFiles> ChooseFiles(const TFileDialog& dialog, std::stop_token stop) = 0;
   virtual std::optional<QString> ChooseFolder(const QString& title, const QString& folder,
                                               std::stop_token stop) = 0;
+
+  // Editors that property pages open, on the main thread.
   virtual bool EditPage(TPropertyPage& page) = 0;  // in a dialog of its own; False: cancelled
+  virtual std::optional<QString> EditPath(const IStringExpand* expander, const QString& path,
+                                          const TPathList& list) = 0;
 };
 
 std::shared_ptr<IDialogs> FindDialogs();  // none in a program without a desktop

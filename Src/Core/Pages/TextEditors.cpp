@@ -2,7 +2,6 @@
 
 #include "Options/General.h"
 #include "Pages/DesignSupport.h"
-#include "Pages/Dialogs.h"
 #include "Pages/PropertyPage.h"
 #include "ProjectObjects/FileSet.h"
 #include "ProjectObjects/List.h"
@@ -54,6 +53,13 @@ TTextEditor AskForText(const char* title, const char* prompt, const char* propos
           proposal = QString::fromUtf8(proposal)](const TPropertyPage&, const QString&) {
     const auto dialogs = FindDialogs();
     return dialogs ? dialogs->AskText(title, prompt, proposal, {}) : std::nullopt;
+  };
+}
+
+TTextEditor EditPath(const TPathList& list) {
+  return [list](const TPropertyPage& page, const QString& text) {
+    const auto dialogs = FindDialogs();
+    return dialogs ? dialogs->EditPath(page.GetExpander(), text, list) : std::nullopt;
   };
 }
 

@@ -5,6 +5,7 @@
 //   DropDown("OverrideVariable").Names(VariableNames).OrNone();
 #pragma once
 
+#include "Pages/Dialogs.h"
 #include "Pages/PageControl.h"
 
 namespace Tarvo {
@@ -18,7 +19,8 @@ TTextEditor OpenFiles(const char* filter = AllFiles, const char* title = "Select
 TTextEditor SaveFile(const char* filter = AllFiles, const char* title = "Select File");
 TTextEditor SelectFolder(const char* title = "Select Directory");
 TTextEditor AskForText(const char* title, const char* prompt, const char* proposal = "");
-TTextEditor EditLargeText();  // in the editor of the IDE, where there is one
+TTextEditor EditPath(const TPathList& list);  // a text that is a list of paths or of other items
+TTextEditor EditLargeText();                  // in the editor of the IDE, where there is one
 
 TStringList GetUpdatableVariables(const IStringExpand* expander);  // their names; none without an expander
 TStringList VariableNames(const TPropertyPage& page);              // the same for what the page edits
