@@ -71,9 +71,9 @@ std::vector<QString> SplitParameters(QStringView parameters) {
 }
 
 qint32 RunProcess(const QString& program, const QString& parameters, bool wait, const QString& workingFolder,
-                  TStringList* output, const std::stop_token& stop) {
+                  TStringList* output, const std::stop_token& stop, const Platform::TEnvironment* variables) {
   Platform::TProgramStart start{ToHostPath(WithoutQuotes(program)), SplitParameters(parameters),
-                                ToHostPath(workingFolder)};
+                                ToHostPath(workingFolder), variables};
   std::optional<TOutputFile> outputFile;
   if (output && wait) start.Output = start.Error = outputFile.emplace().GetDescriptor();
 

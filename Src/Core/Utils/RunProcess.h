@@ -8,6 +8,10 @@
 
 #include "Utils/StringList.h"
 
+namespace Tarvo::Platform {
+class TEnvironment;
+}
+
 namespace Tarvo {
 
 // The arguments that a parameter text stands for. Blanks and tabs separate them, double quotes group and are
@@ -19,9 +23,10 @@ std::vector<QString> SplitParameters(QStringView parameters);
 // that the system does not know any more raises EException. The output,
 // when a list is given, is what the program has written to standard output and standard error. A program that
 // is not waited for gives 0 and no output. After a stop the program is ended with all that it has started;
-// the answer is 999 and the output gets the line "Process Terminated!".
+// the answer is 999 and the output gets the line "Process Terminated!". The program gets the variables of
+// this process unless others are given.
 qint32 RunProcess(const QString& program, const QString& parameters, bool wait,
                   const QString& workingFolder = {}, TStringList* output = nullptr,
-                  const std::stop_token& stop = {});
+                  const std::stop_token& stop = {}, const Platform::TEnvironment* variables = nullptr);
 
 }  // namespace Tarvo

@@ -28,21 +28,20 @@ TLineEnd FindLineEnd(QStringView text, qsizetype from, QStringView lineBreak) {
 
 bool IsBlank(QChar c) { return c <= u' '; }
 
-bool NeedsQuotes(const QString& item, QChar delimiter) {
-  return std::ranges::any_of(item,
-                             [delimiter](QChar c) { return IsBlank(c) || c == u'"' || c == delimiter; });
+bool NeedsQuotes(const QString& item, QChar delimiter, QChar quote) {
+  return std::ranges::any_of(item, [=](QChar c) { return IsBlank(c) || c == quote || c == delimiter; });
 }
 
 // Reads one item of a delimited text and steps behind it.
-QString TakeItem(QStringView text, qsizetype& i, QChar delimiter) {
+QString TakeItem(QStringView text, qsizetype& i, QChar delimiter, QChar quote) {
   const qsizetype begin = i;
-  if (text[i] != u'"') {
+  if (text[i] != quote) {
     while (i < text.size() && !IsBlank(text[i]) && text[i] != delimiter) ++i;
     return text.sliced(begin, i - begin).toString();
   }
   QString item;
   while (++i < text.size()) {
-    if (text[i] == u'"' && (++i == text.size() || text[i] != u'"')) break;
+    if (text[i] == quote && (++i == text.size() || text[i] != quote)) break;
     item += text[i];
   }
   return item;
@@ -50,8 +49,9 @@ QString TakeItem(QStringView text, qsizetype& i, QChar delimiter) {
 
 }  // namespace
 
-bool HasName(QStringView line, QStringView name) {
-  return line.size() > name.size() && line[name.size()] == u'=' && SameLetters(line.left(name.size()), name);
+bool HasName(QStringView line, QStringView name, QChar separator) {
+  return line.size() > name.size() && line[name.size()] == separator &&
+         SameLetters(line.left(name.size()), name);
 }
 
 TStringList TStringList::FromText(QStringView text, QStringView lineBreak) {
@@ -87,16 +87,17 @@ QString TStringList::Join(QStringView separator) const {
   return text;
 }
 
-QString TStringList::GetDelimitedText(QChar delimiter) const {
+QString TStringList::GetDelimitedText(QChar delimiter, QChar quote) const {
   TStringList items = *this;
   for (QString& item : items) {
     const bool vanishes = item.isEmpty() && (size() == 1 || IsBlank(delimiter));
-    if (vanishes || NeedsQuotes(item, delimiter)) item = u'"' + item.replace(u'"', u"\"\""_s) + u'"';
+    if (vanishes || NeedsQuotes(item, delimiter, quote))
+      item = quote + item.replace(quote, QString(2, quote)) + quote;
   }
   return items.Join(QStringView(&delimiter, 1));
 }
 
-void TStringList::SetDelimitedText(QStringView text, QChar delimiter) {
+void TStringList::SetDelimitedText(QStringView text, QChar delimiter, QChar quote) {
   clear();
   qsizetype i = 0;
   const auto skipBlanks = [&] {
@@ -104,7 +105,7 @@ void TStringList::SetDelimitedText(QStringView text, QChar delimiter) {
   };
   skipBlanks();
   while (i < text.size()) {
-    push_back(TakeItem(text, i, delimiter));
+    push_back(TakeItem(text, i, delimiter, quote));
     skipBlanks();
     if (i == text.size() || text[i] != delimiter) continue;
     if (++i == text.size()) emplace_back();
@@ -122,25 +123,25 @@ void TStringList::EnsureInList(const QString& item) {
   if (!Contains(item)) push_back(item);
 }
 
-qsizetype TStringList::IndexOfName(QStringView name) const {
+qsizetype TStringList::IndexOfName(QStringView name, QChar separator) const {
   for (size_t i = 0; i < size(); ++i)
-    if (HasName((*this)[i], name)) return qsizetype(i);
+    if (HasName((*this)[i], name, separator)) return qsizetype(i);
   return -1;
 }
 
-QString TStringList::GetValue(QStringView name) const {
-  const qsizetype index = IndexOfName(name);
+QString TStringList::GetValue(QStringView name, QChar separator) const {
+  const qsizetype index = IndexOfName(name, separator);
   return index < 0 ? QString() : (*this)[index].mid(name.size() + 1);
 }
 
-void TStringList::SetValue(const QString& name, const QString& value) {
-  const qsizetype index = IndexOfName(name);
+void TStringList::SetValue(const QString& name, const QString& value, QChar separator) {
+  const qsizetype index = IndexOfName(name, separator);
   if (value.isEmpty()) {
     if (index >= 0) erase(begin() + index);
   } else if (index >= 0) {
-    (*this)[index] = name + u'=' + value;
+    (*this)[index] = name + separator + value;
   } else {
-    push_back(name + u'=' + value);
+    push_back(name + separator + value);
   }
 }
 

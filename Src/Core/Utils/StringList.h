@@ -13,7 +13,7 @@ namespace Tarvo {
 
 using TTextCompare = int (*)(QStringView left, QStringView right);  // such as CompareLetters or CompareAscii
 
-bool HasName(QStringView line, QStringView name);  // whether the line is name=value
+bool HasName(QStringView line, QStringView name, QChar separator = u'=');  // whether the line is name=value
 
 // Lines end with CR LF, LF or CR when a text is set, and with CR LF when it is read; with any other line
 // break, both are done with that one. Names and items are found without regard to letter case.
@@ -29,18 +29,18 @@ class TStringList : public std::vector<QString> {
   // The form of lists within one line ("comma text"): an item with a blank, a double quote or the delimiter
   // in it stands in double quotes, where a quote is written twice. Outside of quotes, blanks end an item as
   // well.
-  QString GetDelimitedText(QChar delimiter = u',') const;
-  void SetDelimitedText(QStringView text, QChar delimiter = u',');
+  QString GetDelimitedText(QChar delimiter = u',', QChar quote = u'"') const;
+  void SetDelimitedText(QStringView text, QChar delimiter = u',', QChar quote = u'"');
 
   qsizetype IndexOf(QStringView item) const;  // -1 when there is none
   bool Contains(QStringView item) const { return IndexOf(item) >= 0; }
   void EnsureInList(const QString& item);
 
   // Lines of the form name=value. Setting an empty value removes the line.
-  qsizetype IndexOfName(QStringView name) const;
+  qsizetype IndexOfName(QStringView name, QChar separator = u'=') const;
   bool ContainsName(QStringView name) const { return IndexOfName(name) >= 0; }
-  QString GetValue(QStringView name) const;
-  void SetValue(const QString& name, const QString& value);
+  QString GetValue(QStringView name, QChar separator = u'=') const;
+  void SetValue(const QString& name, const QString& value, QChar separator = u'=');
 
   // A list stays sorted as long as it is only added to by AddSorted, which leaves out what is there already.
   void Sort(TTextCompare compare = CompareLetters);

@@ -34,7 +34,10 @@ class TTypedProperty final : public TPropertyInfo {
   }
 
   bool IsDefault(const TObject& object) const override { return FHasDefault && Read(object) == FDefault; }
-  TVariant GetValue(const TObject& object) const override { return TValueOf<V>::ToVariant(Read(object)); }
+  TVariant GetValue(const TObject& object) const override {
+    if constexpr (std::same_as<V, TStringList>) return TValueOf<V>::ToText(Read(object));
+    return TValueOf<V>::ToVariant(Read(object));
+  }
   void SetValue(TObject& object, const TVariant& value) const override {
     Write(object, TValueOf<V>::FromVariant(value));
   }

@@ -2,6 +2,7 @@
 
 #include "Utils/Exceptions.h"
 #include "Utils/Objects/ClassInfo.h"
+#include "Utils/Objects/Strings.h"
 
 namespace Tarvo {
 
@@ -28,14 +29,24 @@ TMemberKind TObject::FindMember(QStringView name) const {
 TVariant TObject::Invoke(QStringView name, std::span<TVariant> arguments) {
   const TClassInfo::TMember& member = GetMember(*this, name);
   if (member.Method) return member.Method->Call(*this, arguments);
-  if (!arguments.empty()) throw EException(Format(u"The property %s takes no index", name));
-  return member.Property->GetValue(*this);
+  if (!arguments.empty()) return GetListIn(name)->Invoke({}, arguments);
+  if (member.Property->GetKind() != TValueKind::Strings) return member.Property->GetValue(*this);
+  return std::shared_ptr<IDispatch>(New<TStrings_Wrapper>(shared_from_this(), *member.Property));
 }
 
 void TObject::Put(QStringView name, std::span<TVariant> arguments) {
   const TClassInfo::TMember& member = GetMember(*this, name);
+  if (member.Property && arguments.size() > 1) return GetListIn(name)->Put({}, arguments);
   if (!member.Property || arguments.size() != 1) throw EException(Format(u"%s cannot be set", name));
   member.Property->SetValue(*this, arguments[0]);
+}
+
+// An index behind a property is meant for the object that it gives.
+std::shared_ptr<IDispatch> TObject::GetListIn(QStringView property) {
+  const TVariant value = Invoke(property, {});
+  if (value.GetKind() != TVariant::TKind::Object || !value.ToObject())
+    throw EException(Format(u"The property %s takes no index", property));
+  return value.ToObject();
 }
 
 std::vector<QString> TObject::GetMemberNames() const {

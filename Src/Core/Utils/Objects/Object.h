@@ -44,6 +44,8 @@ class TObject : public IDispatch, public std::enable_shared_from_this<TObject> {
   template <class T, class... TArguments>
   friend std::shared_ptr<T> New(TArguments&&... arguments);
 
+  std::shared_ptr<IDispatch> GetListIn(QStringView property);
+
   const TClassInfo* FClass = nullptr;
 };
 

@@ -9,6 +9,7 @@
 #include "Utils/Exceptions.h"
 #include "Utils/Objects/ClassInfo.h"
 #include "Utils/Objects/Sets.h"
+#include "Utils/Objects/Strings.h"
 #include "Utils/StringList.h"
 #include "Utils/TypeConversions.h"
 
@@ -124,7 +125,9 @@ struct TValueOf<TStringList> {
     value.SetText(text);
     return true;
   }
-  static TVariant ToVariant(const TStringList& value) { return value.GetText(); }
+  static TVariant ToVariant(const TStringList& value) {
+    return std::shared_ptr<IDispatch>(New<TStrings_Wrapper>(value));
+  }
   static TStringList FromVariant(const TVariant& value) { return TStringList::FromText(value.ToText()); }
 };
 

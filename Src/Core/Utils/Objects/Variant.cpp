@@ -22,6 +22,14 @@ void TVariant::FailConversion(TKind target) const {
                              EnumName(target)));
 }
 
+TVariant TVariant::GetObjectValue(TKind target) const {
+  const std::shared_ptr<IDispatch>& object = ToObject();
+  if (!object || object->FindMember({}) == TMemberKind::None) FailConversion(target);
+  const TVariant value = object->Invoke({}, {});
+  if (value.GetKind() == TKind::Object) FailConversion(target);
+  return value;
+}
+
 bool TVariant::ToBoolean() const {
   if (const bool* value = std::get_if<bool>(&FValue)) return *value;
   if (const QString* text = std::get_if<QString>(&FValue)) {
@@ -31,6 +39,7 @@ bool TVariant::ToBoolean() const {
     if (TryLocaleTextToNumber(*text, number)) return number != 0;
     FailConversion(TKind::Boolean);
   }
+  if (GetKind() == TKind::Object) return GetObjectValue(TKind::Boolean).ToBoolean();
   return ToDouble() != 0;
 }
 
@@ -49,6 +58,8 @@ qint64 TVariant::ToInt64() const {
       if (TryTextToInteger(std::get<QString>(FValue), number)) return number;
       break;
     }
+    case TKind::Object:
+      return GetObjectValue(TKind::Int64).ToInt64();
     default:
       break;
   }
@@ -83,6 +94,8 @@ double TVariant::ToDouble() const {
       if (TryLocaleTextToNumber(std::get<QString>(FValue), number)) return number;
       break;
     }
+    case TKind::Object:
+      return GetObjectValue(TKind::Double).ToDouble();
     default:
       break;
   }
@@ -95,6 +108,7 @@ TDateTime TVariant::ToDateTime() const {
     TDateTime value;
     if (TryTextToDateTime(*text, value)) return value;
   }
+  if (GetKind() == TKind::Object) return GetObjectValue(TKind::DateTime).ToDateTime();
   return {ToDouble()};
 }
 
@@ -114,6 +128,8 @@ QString TVariant::ToText() const {
       return DateTimeToText(std::get<TDateTime>(FValue));
     case TKind::Text:
       return std::get<QString>(FValue);
+    case TKind::Object:
+      return GetObjectValue(TKind::Text).ToText();
     default:
       FailConversion(TKind::Text);
   }

@@ -16,7 +16,9 @@ class TVariant;
 
 enum class TMemberKind { None, Property, Method };
 
-// An object whose members are found by name, without regard to letter case, at run time.
+// An object whose members are found by name, without regard to letter case, at run time. The empty name is
+// the default member: object(1) in scripts, and without an index the value of the object. A property that
+// needs an index counts as a method.
 class IDispatch {
  public:
   virtual ~IDispatch() = default;
@@ -33,7 +35,7 @@ class IDispatch {
 using TVariantArray = std::vector<TVariant>;
 
 // A conversion that fails raises EConvertError. Empty converts to 0, False and the empty text; Null to
-// nothing.
+// nothing; an object to what its default member gives.
 class TVariant {
  public:
   enum class TKind { Empty, Null, Boolean, Integer, Int64, Double, DateTime, Text, Array, Object };
@@ -74,6 +76,7 @@ class TVariant {
                               std::shared_ptr<const TVariantArray>, std::shared_ptr<IDispatch>>;
 
   [[noreturn]] void FailConversion(TKind target) const;
+  TVariant GetObjectValue(TKind target) const;
 
   TValue FValue;
 };

@@ -1,0 +1,129 @@
+#include "Utils/Objects/Strings.h"
+
+#include <algorithm>
+#include <array>
+
+#include "Utils/Objects/ClassTable.h"
+
+namespace Tarvo {
+
+namespace {
+
+enum class TItemMember { Strings, Values, Names, ValueFromIndex, None };
+constexpr std::array<QStringView, 4> ItemMembers = {u"Strings", u"Values", u"Names", u"ValueFromIndex"};
+
+TItemMember FindItemMember(QStringView name) {
+  if (name.isEmpty()) return TItemMember::Strings;
+  const auto* const found =
+      std::ranges::find_if(ItemMembers, [name](QStringView member) { return SameAscii(member, name); });
+  return static_cast<TItemMember>(found - ItemMembers.begin());
+}
+
+size_t CheckIndex(qint64 index, size_t count) {
+  if (index < 0 || index >= qint64(count)) throw EException(Format(u"List index out of bounds (%d)", index));
+  return size_t(index);
+}
+
+}  // namespace
+
+void TStrings_Wrapper::Describe(TClass<TStrings_Wrapper, TObject>& c) {
+  using T = TStrings_Wrapper;
+  c.Property("Text", &T::GetText, &T::SetText);
+  c.Property("Count", &T::GetCount);
+  c.Property("Delimiter", &T::FDelimiter);
+  c.Property("DelimitedText", &T::GetDelimitedText, &T::SetDelimitedText);
+  c.Property("CommaText", &T::GetCommaText, &T::SetCommaText);
+  c.Property("LineBreak", &T::FLineBreak);
+  c.Property("QuoteChar", &T::FQuoteChar);
+  c.Property("NameValueSeparator", &T::FSeparator);
+  c.Method("Add", &T::Add).Parameters({"value"});
+  c.Method("IndexOf", &T::IndexOf).Parameters({"S"});
+  c.Method("IndexOfName", &T::IndexOfName).Parameters({"Name"});
+  c.Method("Clear", &T::Clear);
+  c.Method("Delete", &T::Delete).Parameters({"index"});
+  c.Method("Insert", &T::Insert).Parameters({"Index", "S"});
+}
+
+TStringList TStrings_Wrapper::GetItems() const {
+  return FProperty ? TStringList::FromText(FProperty->GetText(*FOwner)) : FItems;
+}
+
+void TStrings_Wrapper::SetItems(TStringList items) {
+  if (FProperty)
+    FProperty->SetText(*FOwner, items.GetText());
+  else
+    FItems = std::move(items);
+}
+
+template <class F>
+void TStrings_Wrapper::Change(F change) {
+  TStringList items = GetItems();
+  change(items);
+  SetItems(std::move(items));
+}
+
+void TStrings_Wrapper::SetDelimitedText(const QString& text) {
+  Change([&](TStringList& items) { items.SetDelimitedText(text, FDelimiter, FQuoteChar); });
+}
+
+void TStrings_Wrapper::SetCommaText(const QString& text) {
+  Change([&](TStringList& items) { items.SetDelimitedText(text); });
+}
+
+void TStrings_Wrapper::Add(const QString& value) {
+  Change([&](TStringList& items) { items.push_back(value); });
+}
+
+void TStrings_Wrapper::Insert(qsizetype index, const QString& value) {
+  Change(
+      [&](TStringList& items) { items.insert(items.begin() + CheckIndex(index, items.size() + 1), value); });
+}
+
+void TStrings_Wrapper::Delete(qsizetype index) {
+  Change([&](TStringList& items) { items.erase(items.begin() + CheckIndex(index, items.size())); });
+}
+
+// The members with an index.
+
+TMemberKind TStrings_Wrapper::FindMember(QStringView name) const {
+  return FindItemMember(name) != TItemMember::None ? TMemberKind::Method : TObject::FindMember(name);
+}
+
+TVariant TStrings_Wrapper::Invoke(QStringView name, std::span<TVariant> arguments) {
+  const TItemMember member = FindItemMember(name);
+  if (member == TItemMember::None) return TObject::Invoke(name, arguments);
+  const TStringList items = GetItems();
+  if (name.isEmpty() && arguments.empty()) return items.GetText();  // the value of the list itself
+  if (arguments.size() != 1) throw EException(Format(u"%s expects 1 parameter", ItemMembers[size_t(member)]));
+  if (member == TItemMember::Values) return items.GetValue(arguments[0].ToText(), FSeparator);
+  const QString& item = items[CheckIndex(arguments[0].ToInt64(), items.size())];
+  if (member == TItemMember::Strings) return item;
+  const qsizetype end = item.indexOf(FSeparator);
+  return end < 0 ? QString() : member == TItemMember::Names ? item.first(end) : item.mid(end + 1);
+}
+
+void TStrings_Wrapper::Put(QStringView name, std::span<TVariant> arguments) {
+  const TItemMember member = FindItemMember(name);
+  if (member == TItemMember::None) return TObject::Put(name, arguments);
+  if (arguments.size() != 2) throw EException(Format(u"%s is set with 1 index", ItemMembers[size_t(member)]));
+  if (member == TItemMember::Names) return;
+  const QString value = arguments[1].ToText();
+  Change([&](TStringList& items) {
+    if (member == TItemMember::Values) return items.SetValue(arguments[0].ToText(), value, FSeparator);
+    const size_t index = CheckIndex(arguments[0].ToInt64(), items.size());
+    if (member == TItemMember::Strings)
+      items[index] = value;
+    else if (value.isEmpty())
+      items.erase(items.begin() + qsizetype(index));
+    else
+      items[index] = items[index].section(FSeparator, 0, 0) + FSeparator + value;
+  });
+}
+
+std::vector<QString> TStrings_Wrapper::GetMemberNames() const {
+  std::vector<QString> names = TObject::GetMemberNames();
+  for (const QStringView member : ItemMembers) names.push_back(member.toString());
+  return names;
+}
+
+}  // namespace Tarvo
