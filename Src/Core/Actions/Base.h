@@ -224,6 +224,7 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
   void SendMetricString(const QString& category, const QString& name, const QString& value, bool singleton);
   void SetLogTitle(const QString& title);      // of the whole run
   void ShowInLogTitle(const QString& result);  // behind the title, for this run of the action only
+  void AddSecret(const QString& secret);       // no record of the run shows it from now on
   bool ExecuteScript(TScriptCall& call);       // False when it fails; its error is then a message
   void Synchronize(const std::function<void()>& method);
   // Waits, and answers False as soon as the action is stopped or terminated.
@@ -241,6 +242,9 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
   void SetVariableDefaultValue(const QString& name, const QString& value);
   TVariableType GetVariableType(const QString& name) const;
   virtual void SetVariable(const QString& name, const TVariant& value);
+  // Raises when there is no such variable, or when it is a macro, which has no value that could be set.
+  void CheckVariable(const QString& name) const;
+  bool CanStoreIn(const QString& variableName);  // a result. If not, a warning says why
   QString ExpandExpression(const QString& value, bool raiseExceptions) const;
   QString SafeExpandExpression(const QString& value,
                                bool raiseExceptions) const override;  // without passwords
@@ -289,9 +293,9 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
   // False when the work raises: the log then has the heading and the reason, or only the message of an
   // EFailAction, if it has one.
   bool Attempt(const QString& heading, const std::function<void()>& work);
-  // Around each attempt, also a failed one.
+  // Around each attempt, also a failed one. The output monitors have the last word on its result.
   virtual void BeforeActionExecute() {}
-  virtual void AfterExecute(bool) {}
+  virtual void AfterExecute(bool /*result*/) {}
   // Where to go on after this action, before or after its children.
   virtual void GetNextActionSource(TKQNextActionSourceState, TKQNextAction&) {}
 
@@ -342,6 +346,7 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
 
   std::shared_ptr<TRun> GetRun() const { return FShared.Lock()->Run; }
   void ResetOutputMonitors();
+  void ResetRuntimeState();
   TKQNextAction AskForNext(const std::shared_ptr<IKQActionContext>& context, bool isBeforeChildren);
 
   QString FActionTypeID, FUserDescription, FCustomLogTitle, FActionComment, FLogToVariable;

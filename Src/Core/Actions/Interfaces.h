@@ -13,6 +13,7 @@ class IKQApplicationInstance;
 class IKQProject;
 class ITarget;
 class TKQAction;
+class TProjectRun;
 class TScriptCall;
 class TStepper;
 class TTargetDependencyChain;
@@ -71,6 +72,9 @@ class IKQActionContext {
   virtual std::shared_ptr<TTargetDependencyChain> GetDependencyChain() const = 0;
   virtual std::shared_ptr<TTargetsRunning> GetRunningList() const = 0;
 
+  virtual std::shared_ptr<TProjectRun> GetRun() const { return nullptr; }
+  virtual void AddSecret(const QString& /*secret*/) {}  // no record of the run shows it from now on
+  virtual bool GetIsStopped() const { return false; }   // the host has stopped the run
   virtual bool GetIsAsync() const = 0;  // a thread of an asynchronous action group runs the action
   virtual bool GetEnableBreakPoints() const = 0;
   virtual bool GetExceptionOccurred() const = 0;   // a Try block of the action list has caught an error
