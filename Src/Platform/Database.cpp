@@ -14,6 +14,7 @@ namespace {
   if (statement) message += std::string(" : ") + statement;
   throw EDatabaseError(kind == SQLITE_BUSY || kind == SQLITE_LOCKED      ? Locked
                        : kind == SQLITE_CORRUPT || kind == SQLITE_NOTADB ? Damaged
+                       : kind == SQLITE_CONSTRAINT                       ? Rule
                                                                          : Other,
                        message);
 }
@@ -132,6 +133,12 @@ qint64 TDatabase::QueryNumber(const char* statement, TDatabaseValues values) {
 }
 
 bool TDatabase::IsInTransaction() const { return sqlite3_get_autocommit(FDatabase) == 0; }
+
+bool TDatabase::HasMoved() const {
+  int hasMoved = 0;
+  return sqlite3_file_control(FDatabase, "main", SQLITE_FCNTL_HAS_MOVED, &hasMoved) == SQLITE_OK &&
+         hasMoved != 0;
+}
 
 void TDatabaseTransaction::Commit() {
   FDatabase.Run("RELEASE Transaction_");

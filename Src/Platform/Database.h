@@ -20,6 +20,7 @@ class EDatabaseError : public std::runtime_error {
   enum class TKind {
     Locked,   // by another connection
     Damaged,  // or no database at all
+    Rule,     // a row breaks a rule of its table; the others are safe
     Other     // missing rights, a full disk, a wrong statement
   };
   EDatabaseError(TKind kind, const std::string& message) : std::runtime_error(message), FKind(kind) {}
@@ -75,6 +76,7 @@ class TDatabase {
   qint64 QueryNumber(const char* statement, TDatabaseValues values = {});  // 0 when there is no row
 
   bool IsInTransaction() const;
+  bool HasMoved() const;  // the file was deleted, or has another name now
 
  private:
   sqlite3* FDatabase = nullptr;

@@ -131,6 +131,31 @@ TEST_F(LogArchive, KeepsTheNewestRuns) {
   EXPECT_EQ(LastRun().TotalActions, 1);
 }
 
+TEST_F(LogArchive, RecordsActionsWithTheSameID) {
+  ASSERT_TRUE(Archive.Open(File(), false));
+  Start();
+  StartAction(u"{a}"_s);
+  EndAction(u"{a}"_s);
+  StartAction(u"{a}"_s);
+  Log(u"{a}"_s, u"of the copy"_s);
+  EndAction(u"{a}"_s);
+  End();
+  const TKQLogItems actions = Archive.GetLogsForAction(LastRun().BuildID, u"{a}"_s);
+  ASSERT_EQ(actions.size(), 2u);
+  EXPECT_EQ(Archive.GetMessagesForLogItem(std::max(actions[0].LogID, actions[1].LogID)).size(), 1u);
+  EXPECT_TRUE(LastRun().Result);
+}
+
+TEST_F(LogArchive, ComesBackWhenItsFileIsGone) {
+  ASSERT_TRUE(Archive.Open(File(), false));
+  Run(u"first"_s);
+  ASSERT_TRUE(QFile::rename(File(), File(u"elsewhere.log5"_s)));
+  Run(u"second"_s);
+  EXPECT_EQ(Archive.GetLogCount(), 1);
+  EXPECT_EQ(LastRun().BuildTitle, u"second"_s);
+  EXPECT_TRUE(QFile::exists(File()));
+}
+
 TEST_F(LogArchive, BelongsToOne) {
   ASSERT_TRUE(Archive.Open(File(), false));
   TKQLogArchive other;

@@ -60,6 +60,20 @@ TEST_F(InstanceLog, StandsWhereTheUserWantsIt) {
   EXPECT_EQ(Logs(), TStringList());
 }
 
+TEST_F(InstanceLog, IsNamedLikeItsProject) {
+  const auto logOf = [this](const QString& project) {
+    QFile::copy(Path(u"My-P.orp5"_s), Path(project));
+    Instance->LoadProject(Path(project));
+    const QString log = Instance->GetLogReceiver()->GetArchive()->GetFileName();
+    Instance->CloseProject();
+    return QFileInfo(log).fileName();
+  };
+  QFile(Path(u"__.log5"_s)).open(QIODevice::WriteOnly);  // an archive under the name that both once had
+  EXPECT_EQ(logOf(u"\u6784\u5EFA.orp5"_s), u"__.log5"_s);
+  EXPECT_EQ(logOf(u"\u6D4B\u8BD5.orp5"_s), u"\u6D4B\u8BD5.log5"_s);
+  EXPECT_EQ(logOf(u"v1.2 (new).orp5"_s), u"v1.2 _new_.log5"_s);
+}
+
 TEST_F(InstanceLog, IsTemporaryForNewProjects) {
   Instance->NewProject();
   const QString temporary = Instance->GetLogReceiver()->GetArchive()->GetFileName();

@@ -236,6 +236,10 @@ void TKQLogArchive::Write(const TCoreMessage& message) {
     FHasFailed = false;
     FCurrentBuildID = QString();
   }
+  if (message.MsgID == TCoreBuildStartMessage::ID)
+    TryToWrite([this] {
+      if (FFile->GetDatabase().HasMoved()) OpenFile(QString(FFileName), false, {});
+    });
   const std::shared_ptr<void> written(nullptr, [&](void*) {
     if (message.MsgID != TCoreBuildEndMessage::ID) return;
     const std::scoped_lock lock(FLock);

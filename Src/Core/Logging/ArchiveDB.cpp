@@ -201,11 +201,13 @@ QString TKQLogArchiveDBImpl::GetLastActionErrorText(const QString& actionID, qin
 
 void TKQLogArchiveDBImpl::StartActionList(const TCoreActionListStartMessage& message) {
   const qint64 parent = GetLogIDofAction(message.ParentActionID, message.ParentActionInstance);
-  FDatabase.Insert(
-      "INSERT INTO KQLog (BuildID, ActionID, ParentID, LogType, StartTime, ItemName, Instance, Result) "
-      "VALUES (?, ?, ?, 2, ?, ?, ?, 1)",
-      {FCurrentBuildID, message.TargetCurrentID, parent < 0 ? FCurrentBuildLogID : parent,
-       message.MessageDateTime.Days, message.ActionListName, message.ActionListInstance});
+  InsertRunOf(message.TargetCurrentID, message.ActionListInstance, [&](qint64 instance) {
+    return FDatabase.Insert(
+        "INSERT INTO KQLog (BuildID, ActionID, ParentID, LogType, StartTime, ItemName, Instance, Result) "
+        "VALUES (?, ?, ?, 2, ?, ?, ?, 1)",
+        {FCurrentBuildID, message.TargetCurrentID, parent < 0 ? FCurrentBuildLogID : parent,
+         message.MessageDateTime.Days, message.ActionListName, instance});
+  });
 }
 
 void TKQLogArchiveDBImpl::EndActionList(const TCoreActionListEndMessage& message) {
@@ -222,14 +224,33 @@ void TKQLogArchiveDBImpl::StartAction(const TCoreActionStartMessage& message) {
   if (parent < 0 && !message.ParentActionID.isEmpty()) RaiseWithoutParent(message);
   Assert(!message.ParentActionID.isEmpty() || !message.TargetCurrentID.isEmpty());
   if (parent < 0) parent = FCurrentBuildLogID;
-  const qint64 logID = FDatabase.Insert(
-      "INSERT INTO KQLog (BuildID, ActionID, OriginalActionID, Instance, ParentID, LogType, Result, "
-      "StartTime, "
-      "ItemName, ActionName, ActionType, Status, Hidden) VALUES (?, ?, ?, ?, ?, 3, 1, ?, ?, ?, ?, ?, ?)",
-      {FCurrentBuildID, message.ActionID, message.OriginalActionID, message.ActionInstance, parent,
-       message.MessageDateTime.Days, message.ActionLogTitle, message.ActionName, message.ActionClassName,
-       int(message.ActionStatus), int(message.ActionHidden)});
-  FLogIDs.insert(message.ActionID, {message.ActionInstance, logID});
+  InsertRunOf(message.ActionID, message.ActionInstance, [&](qint64 instance) {
+    return FDatabase.Insert(
+        "INSERT INTO KQLog (BuildID, ActionID, OriginalActionID, Instance, ParentID, LogType, Result, "
+        "StartTime, ItemName, ActionName, ActionType, Status, Hidden) "
+        "VALUES (?, ?, ?, ?, ?, 3, 1, ?, ?, ?, ?, ?, ?)",
+        {FCurrentBuildID, message.ActionID, message.OriginalActionID, instance, parent,
+         message.MessageDateTime.Days, message.ActionLogTitle, message.ActionName, message.ActionClassName,
+         int(message.ActionStatus), int(message.ActionHidden)});
+  });
+}
+
+// Blocks that somebody has copied as text share their IDs. What runs second is recorded as a further run of
+// the first, and records that follow belong to it.
+qint64 TKQLogArchiveDBImpl::InsertRunOf(const QString& id, qint32 instance,
+                                        const std::function<qint64(qint64 instance)>& insert) {
+  const auto tryToInsert = [&]() -> qint64 {
+    try {
+      return insert(instance);
+    } catch (const Platform::EDatabaseError& error) {
+      if (error.GetKind() != Platform::EDatabaseError::TKind::Rule) throw;
+    }
+    return insert(FDatabase.QueryNumber(
+        "SELECT MAX(Instance) + 1 FROM KQLog WHERE BuildID = ? AND ActionID = ?", {FCurrentBuildID, id}));
+  };
+  const qint64 logID = tryToInsert();
+  FLogIDs.insert(id, {instance, logID});
+  return logID;
 }
 
 void TKQLogArchiveDBImpl::EndAction(const TCoreActionEndMessage& message) {
@@ -317,9 +338,14 @@ qint64 TKQLogArchiveDBImpl::NeedLogIDofAction(const QString& id, qint32 instance
 
 // Deleting.
 
+// By their order in the log: a clock may have been wrong.
 void TKQLogArchiveDBImpl::CheckMaximumBuilds(int maximum) {
-  TStringList ids = GetBuildIDs(FDatabase, false, true);
-  ids.erase(ids.begin(), ids.begin() + std::min<qsizetype>(maximum, std::ssize(ids)));
+  TStringList ids;
+  for (auto rows = FDatabase.Query(
+           "SELECT BuildID FROM KQBuildHistory WHERE Deleted = 0 ORDER BY LogID DESC LIMIT -1 OFFSET ?",
+           {maximum});
+       rows.Next();)
+    ids.push_back(rows.GetText(0));
   DeleteBuilds(ids);
 }
 

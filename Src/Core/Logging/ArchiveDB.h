@@ -65,6 +65,8 @@ class TKQLogArchiveDBImpl {
   qint64 AddMessage(qint64 logID, const QString& text, TStatusTag tag, TGroupMarker marker);
 
   // The row of one run of an action or action list; -1 when there is none.
+  qint64 InsertRunOf(const QString& id, qint32 instance,
+                     const std::function<qint64(qint64 instance)>& insert);
   qint64 GetLogIDofAction(const QString& id, qint32 instance);
   // Likewise, but raises an error that says what was to be written.
   qint64 NeedLogIDofAction(const QString& id, qint32 instance, const std::function<QString()>& what);

@@ -7,20 +7,29 @@ namespace Tarvo {
 
 namespace {
 
-QString Sanitise(const QString& fileName, QStringView otherCharacters) {
+QString Sanitise(const QString& fileName, bool (*isKept)(QChar)) {
   const QString file = ExtractFileName(fileName);
   QString name = file.chopped(ExtractFileExt(fileName).size());
-  for (QChar& c : name) {
-    const bool isPlain = c.unicode() < 128 && (c.isLetterOrNumber() || c == u'_');
-    if (!isPlain && !otherCharacters.contains(c)) c = u'_';
-  }
+  for (QChar& c : name)
+    if (!isKept(c)) c = u'_';
   return fileName.chopped(file.size()) + name;
 }
 
+bool IsPlain(QChar c) { return c.unicode() < 128 && (c.isLetterOrNumber() || c == u'_'); }
+bool IsPlainOrBlank(QChar c) { return IsPlain(c) || c == u' ' || c == u'-'; }
+
 }  // namespace
 
-QString SanitiseTextOld(const QString& fileName) { return Sanitise(fileName, {}); }
-QString SanitiseText(const QString& fileName) { return Sanitise(fileName, u" -"); }
+QString SanitiseText(const QString& fileName) {
+  return Sanitise(fileName, [](QChar c) {
+    return IsPlainOrBlank(c) || c == u'.' || c.isLetterOrNumber() || c.isMark() || c.isSurrogate();
+  });
+}
+
+TStringList FormerSanitisedTexts(const QString& fileName) {
+  return {Sanitise(fileName, IsPlain), Sanitise(fileName, IsPlainOrBlank)};
+}
+
 QString SanitiseLogFileName(const QString& fileName) {
   return SanitiseText(fileName) + ExtractFileExt(fileName);
 }

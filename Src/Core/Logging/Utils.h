@@ -1,16 +1,16 @@
 // The names of log archives.
 #pragma once
 
-#include <QString>
+#include "Utils/StringList.h"
 
 namespace Tarvo {
 
-// In place of what is not a letter, a digit or "_", the file name gets "_". The folder and the extension
-// stay; the older rule, under which there are archives still, also replaces blanks and "-", and drops the
-// extension.
-QString SanitiseTextOld(const QString& fileName);
-QString SanitiseText(const QString& fileName);  // likewise without the extension
-QString SanitiseLogFileName(const QString& fileName);
+// The name without the extension. What is no letter, digit, blank, point, "_" or "-" becomes "_"; the folder
+// stays.
+QString SanitiseText(const QString& fileName);
+QString SanitiseLogFileName(const QString& fileName);  // the same with the extension
+// The same by older rules, under which there are archives still: they keep plain letters only.
+TStringList FormerSanitisedTexts(const QString& fileName);
 
 bool IsKQLogArchiveDB(const QString& fileName);  // by its extension
 

@@ -15,10 +15,25 @@ namespace Tarvo {
 
 namespace {
 
-QString DefaultLogFileName(const TInstanceLog::TProjectFile& project) {
+// Whether another project beside this one has had an archive of that name.
+bool IsSharedName(const QString& projectFile, const QString& name) {
+  const QFileInfo project(ToHostPath(projectFile));
+  for (const QFileInfo& file : project.dir().entryInfoList({u"*.or[pxz]*"_s}, QDir::Files))
+    if (file.completeBaseName() != project.completeBaseName() &&
+        FormerSanitisedTexts(file.fileName()).Contains(name))
+      return true;
+  return false;
+}
+
+// An archive that exists under a former name goes on being used.
+QString DefaultLogFileName(const TInstanceLog::TProjectFile& project, const QString& folder) {
   const QString extension = project.Version < TProjectFileVersion::or5 ? u".log4"_s : u".log5"_s;
-  const QString old = SanitiseTextOld(project.FileName) + extension;
-  return QFileInfo::exists(ToHostPath(old)) ? old : SanitiseText(project.FileName) + extension;
+  const QString file = ExtractFileName(project.FileName), name = SanitiseText(file);
+  for (const QString& former : FormerSanitisedTexts(file))
+    if (former != name && QFileInfo::exists(ToHostPath(folder + former + extension)) &&
+        !IsSharedName(project.FileName, former))
+      return folder + former + extension;
+  return folder + name + extension;
 }
 
 // The folder that the configuration beside the project has for this computer and user; empty when it has none
@@ -39,9 +54,9 @@ QString ConfiguredFolder(const TInstanceLog::TProjectFile& project) {
 }
 
 QString LogFileName(const TInstanceLog::TProjectFile& project, TProjectLogMode mode) {
-  const QString name = DefaultLogFileName(project);
   const QString folder = mode == TProjectLogMode::UseConfig ? ConfiguredFolder(project) : QString();
-  return folder.isEmpty() ? name : IncludeTrailingPathDelimiter(folder) + ExtractFileName(name);
+  return DefaultLogFileName(
+      project, folder.isEmpty() ? ExtractFilePath(project.FileName) : IncludeTrailingPathDelimiter(folder));
 }
 
 }  // namespace
