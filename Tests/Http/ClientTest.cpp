@@ -61,6 +61,20 @@ TEST_F(HttpClient, GivesTheWholeAnswer) {
   EXPECT_EQ(response->GetResponse(), u"text"_s);
 }
 
+TEST_F(HttpClient, TakesManyHeadersAndFieldsAtOnce) {
+  constexpr size_t count = 30000;
+  const TTestServer server([](const TReceived& request) {
+    return Answer(200, QByteArray::number(request.Body.count('&')),
+                  std::vector<QByteArray>(request.Body.isEmpty() ? count : 0, "a:b"));
+  });
+  const auto client = ClientOf(server);
+  TRequest headers = client->CreateRequest(), form = client->CreateRequest();
+  headers.SetResponseTimeout(5000);
+  EXPECT_EQ(client->Get(headers)->GetHeaders().size(), count + 1);
+  for (size_t i = 0; i <= count; ++i) form.WithParameter(QString::number(i), u"x"_s);
+  EXPECT_EQ(client->Post(form)->GetResponse(), QString::number(count));
+}
+
 TEST_F(HttpClient, LogsInOnceWhenAsked) {
   const TTestServer server(
       [](const TReceived&) { return Answer(401, "no", {"WWW-Authenticate: Basic realm=\"x\""}); });
@@ -202,6 +216,7 @@ TEST_F(HttpClient, FailsWithACode) {
     if (target == "/chunk") return "HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\nxyz\r\n";
     if (target == "/long")
       return Answer(200, {}, std::vector<QByteArray>(10, "X: " + QByteArray(60000, 'x')));
+    if (target == "/line") return Answer(200, {}, {"X: " + QByteArray(200000, 'x')});
     if (target == "/ftp") return Answer(302, {}, {"Location: ftp://127.0.0.1/"});
     return Half;
   });
@@ -211,6 +226,7 @@ TEST_F(HttpClient, FailsWithACode) {
       {server.GetUrl() + u"/noise"_s, u"12152 : Invalid server response."_s},
       {server.GetUrl() + u"/chunk"_s, u"12152 : Invalid server response."_s},
       {server.GetUrl() + u"/long"_s, u"12182 "_s + ClientErrorToString({}, 12182)},
+      {server.GetUrl() + u"/line"_s, u"12182 "_s + ClientErrorToString({}, 12182)},
       {server.GetUrl() + u"/ftp"_s, u"12156 : Redirect failed."_s},
       {server.GetUrl() + u"/half"_s, u"12002 Timed out: Timeout."_s},
       {closed.GetUrl(), u"12029 : Cannot connect."_s},

@@ -74,11 +74,6 @@ constexpr TErrorText ErrorTexts[] = {
     {0x8000FFFF, u"Unexpected value"},
 };
 
-template <class T>
-auto FindByName(T& values, QStringView name) {
-  return std::ranges::find_if(values, [&](const TNameValue& item) { return SameLetters(item.Name, name); });
-}
-
 }  // namespace
 
 EHttpClientException::EHttpClientException(quint32 errorCode, const QString& prefix)
@@ -97,19 +92,28 @@ QString UrlEncode(const QString& text) {
   return QString::fromLatin1(QUrl::toPercentEncoding(text).replace("%20", "+"));
 }
 
+void TNameValues::push_back(const TNameValue& item) {
+  FPlaces.try_emplace(item.Name, FItems.size());
+  FItems.push_back(item);
+}
+
 QString TNameValues::GetValue(QStringView name) const {
-  const auto found = FindByName(*this, name);
-  return found == end() ? QString() : found->Value;
+  const size_t* place = FindName(FPlaces, name);
+  return place ? FItems[*place].Value : QString();
 }
 
 void TNameValues::SetValue(const QString& name, const QString& value) {
-  const auto found = FindByName(*this, name);
-  if (value.isEmpty()) {
-    if (found != end()) erase(found);
-  } else if (found != end()) {
-    *found = {name, value};
-  } else {
-    push_back({name, value});
+  const size_t* place = FindName(FPlaces, name);
+  if (!value.isEmpty()) {
+    if (place)
+      FItems[*place] = {name, value};
+    else
+      push_back({name, value});
+  } else if (place) {
+    std::vector<TNameValue> items = std::move(FItems);
+    items.erase(items.begin() + qsizetype(*place));
+    *this = {};
+    for (const TNameValue& item : items) push_back(item);
   }
 }
 

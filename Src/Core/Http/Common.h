@@ -8,6 +8,7 @@
 #include <QString>
 
 #include "Utils/Exceptions.h"
+#include "Utils/NameMap.h"
 
 namespace Tarvo::Http {
 
@@ -74,13 +75,27 @@ struct TNameValue {
 };
 
 // Headers or parameters in the order in which they came. Names are found without regard to letter case.
-class TNameValues : public std::vector<TNameValue> {
+class TNameValues {
  public:
-  using std::vector<TNameValue>::vector;
+  TNameValues() = default;
+  TNameValues(std::initializer_list<TNameValue> items) {
+    for (const TNameValue& item : items) push_back(item);
+  }
 
+  auto begin() const { return FItems.begin(); }
+  auto end() const { return FItems.end(); }
+  bool empty() const { return FItems.empty(); }
+  size_t size() const { return FItems.size(); }
+  bool operator==(const TNameValues& other) const { return FItems == other.FItems; }
+
+  void push_back(const TNameValue& item);    // behind others of its name
   QString GetValue(QStringView name) const;  // the first one of the name; empty when there is none
   // Replaces the name as well as the value. An empty value removes them.
   void SetValue(const QString& name, const QString& value);
+
+ private:
+  std::vector<TNameValue> FItems;
+  TNameMap<size_t> FPlaces;  // of the first item of each name
 };
 
 // Open for reading and writing, at its beginning.

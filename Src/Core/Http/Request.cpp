@@ -25,19 +25,23 @@ QString DecodeQueryName(const QString& name) {
   return QString::fromUtf8(QByteArray::fromPercentEncoding(name.toUtf8().replace('+', ' ')));
 }
 
-// The query with the parameter in the place of those that have its name, or at its end.
-QString SetQueryParameter(const QString& query, const TNameValue& parameter) {
-  QString encoded;
-  if (!parameter.Value.isEmpty()) encoded = UrlEncode(parameter.Name) + u'=' + UrlEncode(parameter.Value);
+// The query with each parameter in the place of those that have its name, or at its end. One without a value
+// is taken away.
+QString SetQueryParameters(const QString& query, const TNameValues& parameters) {
+  TNameMap<QString> waiting;
+  for (const auto& [name, value] : parameters)
+    waiting[name] = value.isEmpty() ? QString() : UrlEncode(name) + u'=' + UrlEncode(value);
   QStringList parts;
-  for (const QString& part : query.split(u'&')) {
-    if (!SameLetters(DecodeQueryName(part.section(u'=', 0, 0)), parameter.Name))
+  const auto place = [&parts](QString& text) {
+    if (!text.isEmpty()) parts += std::exchange(text, {});
+  };
+  for (const QString& part : query.split(u'&', query.isEmpty() ? Qt::SkipEmptyParts : Qt::KeepEmptyParts)) {
+    if (QString* text = FindName(waiting, DecodeQueryName(part.section(u'=', 0, 0))))
+      place(*text);
+    else
       parts += part;
-    else if (!encoded.isEmpty())
-      parts += std::exchange(encoded, {});
   }
-  if (!encoded.isEmpty()) parts += encoded;
-  if (query.isEmpty()) parts.removeFirst();
+  for (const TNameValue& parameter : parameters) place(waiting[parameter.Name]);
   return parts.join(u'&');
 }
 
@@ -82,7 +86,7 @@ TRequest& TRequest::AddUrlSegment(const QString& name, const QString& value) {
 
 TRequest& TRequest::WithParameter(const QString& name, const QString& value) {
   FRequestParams.SetValue(name, value);
-  if (value.isEmpty()) FURI.SetQueryString(SetQueryParameter(FURI.GetQueryString(), {name, value}));
+  if (value.isEmpty()) FURI.SetQueryString(SetQueryParameters(FURI.GetQueryString(), {{name, value}}));
   return *this;
 }
 
@@ -121,9 +125,8 @@ QByteArray TRequest::GetTarget() const {
     const QString value = QString::fromLatin1(QUrl::toPercentEncoding(segment.Value));
     path.replace(u'{' + segment.Name + u'}', value, Qt::CaseInsensitive);
   }
-  QString query = FURI.GetQueryString();
-  if (!HasFormBody())
-    for (const TNameValue& parameter : FRequestParams) query = SetQueryParameter(query, parameter);
+  const QString query =
+      SetQueryParameters(FURI.GetQueryString(), HasFormBody() ? TNameValues() : FRequestParams);
   if (!query.isEmpty()) path += (path.contains(u'?') ? u'&' : u'?') + query;
   return EncodeForUrl(path);
 }
@@ -148,11 +151,9 @@ std::shared_ptr<QIODevice> TRequest::BuildFormWithFiles() {
 }
 
 std::shared_ptr<QIODevice> TRequest::BuildForm() {
-  QString fields;
-  for (const TNameValue& parameter : FRequestParams) fields = SetQueryParameter(fields, parameter);
   SetContentType(u"application/x-www-form-urlencoded"_s);
   FEncoding = TTextEncoding::Utf8;
-  return MemoryStream(fields.toLatin1());
+  return MemoryStream(SetQueryParameters({}, FRequestParams).toLatin1());
 }
 
 qint64 TRequest::GetContentLength() {

@@ -23,6 +23,7 @@ constexpr TErrorCode TransferErrors[] = {
     {CURLE_COULDNT_RESOLVE_HOST, ClientError::NameNotResolved},
     {CURLE_COULDNT_CONNECT, ClientError::CannotConnect},
     {CURLE_PROXY, ClientError::CannotConnect},
+    {CURLE_OUT_OF_MEMORY, ClientError::HeadersTooLarge},  // what libcurl keeps for one line of them
     {CURLE_OPERATION_TIMEDOUT, ClientError::Timeout},
     {CURLE_WEIRD_SERVER_REPLY, ClientError::InvalidServerResponse},
     {CURLE_HTTP2, ClientError::InvalidServerResponse},
@@ -77,6 +78,11 @@ void CheckToken(const ICancellationToken* token) {
   if (result == TWaitResult::Error) throw EHttpClientException(ClientError::IncorrectHandleType);
 }
 
+std::pair<QByteArray, QByteArray> SplitHeader(const QByteArray& line) {
+  const qsizetype colon = line.indexOf(':');
+  return {line.left(colon).trimmed(), line.mid(colon + 1).trimmed()};
+}
+
 // While it lives, the connections work for the transfer. Taking an unfinished one away ends its connection.
 class TRunning {
  public:
@@ -102,6 +108,9 @@ TTransfer::TTransfer()
   Set(CURLOPT_READDATA, this);
   Set(CURLOPT_SEEKFUNCTION, SeekBody);
   Set(CURLOPT_SEEKDATA, this);
+  Set(CURLOPT_HEADERFUNCTION, ReadHeaderLine);
+  Set(CURLOPT_HEADERDATA, this);
+  Set(CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);
   Set(CURLOPT_WRITEFUNCTION, WriteContent);
   Set(CURLOPT_WRITEDATA, this);
 }
@@ -171,16 +180,18 @@ int TTransfer::GetStatus() const {
 
 TNameValues TTransfer::GetHeaders() const {
   TNameValues headers;
-  const curl_header* header = nullptr;
-  while ((header = curl_easy_nextheader(FHandle.get(), CURLH_HEADER, -1, const_cast<curl_header*>(header))))
-    headers.push_back({QString::fromLatin1(header->name), DecodeText(header->value).Text});
+  for (const QByteArray& line : FHeaderLines) {
+    const auto [name, value] = SplitHeader(line);
+    headers.push_back({QString::fromLatin1(name), DecodeText(value).Text});
+  }
   return headers;
 }
 
-QByteArray TTransfer::GetHeader(const char* name) const {
-  curl_header* header = nullptr;
-  return curl_easy_header(FHandle.get(), name, 0, CURLH_HEADER, -1, &header) == CURLHE_OK ? header->value
-                                                                                          : "";
+QByteArray TTransfer::GetHeader(QByteArrayView name) const {
+  for (const QByteArray& line : FHeaderLines)
+    if (const auto header = SplitHeader(line); header.first.compare(name, Qt::CaseInsensitive) == 0)
+      return header.second;
+  return {};
 }
 
 long TTransfer::GetInfo(CURLINFO info) const {
@@ -226,6 +237,24 @@ size_t TTransfer::ReadBody(char* buffer, size_t size, size_t count, void* transf
 int TTransfer::SeekBody(void* transfer, curl_off_t offset, int) {  // always counts from the beginning
   QIODevice* body = static_cast<TTransfer*>(transfer)->FBody;
   return !body || body->seek(offset) ? CURL_SEEKFUNC_OK : CURL_SEEKFUNC_FAIL;
+}
+
+// Gets one line at a time, of every answer that comes before the last one as well. What libcurl remembers of
+// them takes long to ask for.
+size_t TTransfer::ReadHeaderLine(char* data, size_t size, size_t count, void* transfer) {
+  auto& self = *static_cast<TTransfer*>(transfer);
+  const QByteArray line = QByteArray(data, qsizetype(size * count)).trimmed();
+  if (self.FHasAllHeaders) {
+    self.FHasAllHeaders = !line.startsWith("HTTP/");  // else it stands behind the content
+    if (!self.FHasAllHeaders) self.FHeaderLines.clear();
+  } else if (line.isEmpty()) {
+    self.FHasAllHeaders = true;
+  } else if ((*data == ' ' || *data == '\t') && !self.FHeaderLines.empty()) {
+    self.FHeaderLines.back() += ' ' + line;
+  } else {
+    self.FHeaderLines.push_back(line);
+  }
+  return size * count;
 }
 
 size_t TTransfer::WriteContent(char* data, size_t size, size_t count, void* transfer) {

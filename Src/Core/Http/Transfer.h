@@ -6,6 +6,7 @@
 #include <exception>
 #include <functional>
 #include <memory>
+#include <vector>
 
 #include <QIODevice>
 #include <curl/curl.h>
@@ -48,7 +49,7 @@ class TTransfer {
   // Of the answer, from the moment on when its content comes.
   int GetStatus() const;
   TNameValues GetHeaders() const;
-  QByteArray GetHeader(const char* name) const;  // empty when there is none
+  QByteArray GetHeader(QByteArrayView name) const;  // empty when there is none
   long GetInfo(CURLINFO info) const;
 
  private:
@@ -62,6 +63,7 @@ class TTransfer {
 
   static size_t ReadBody(char* buffer, size_t size, size_t count, void* transfer);
   static int SeekBody(void* transfer, curl_off_t offset, int origin);
+  static size_t ReadHeaderLine(char* data, size_t size, size_t count, void* transfer);
   static size_t WriteContent(char* data, size_t size, size_t count, void* transfer);
 
   std::array<char, CURL_ERROR_SIZE> FMessage{};  // of libcurl, about the last error
@@ -70,6 +72,8 @@ class TTransfer {
   QIODevice* FBody = nullptr;
   curl_off_t FBodySize = 0;
   std::function<void(const char*, qsizetype)> FOnContent;
+  std::vector<QByteArray> FHeaderLines;  // of the latest answer
+  bool FHasAllHeaders = true;
   std::exception_ptr FError;  // what a callback raised
   curl_off_t FSent = -1;
   TClock::time_point FLastSent;
