@@ -80,10 +80,12 @@ TEST(YamlReading, KeepsPlainTextsWhole) {
                          {u"2024_report"_s, u"\"2024_report\""_s},
                          {u"192.168.1.1"_s, u"\"192.168.1.1\""_s},
                          {u"%x"_s, u"\"%x\""_s},
+                         {u"\"\xFEFFx\""_s, u"\"\xFEFFx\""_s},
                          {u"1_000"_s, u"1000"_s}};
   for (const auto& [text, expected] : cases)
     EXPECT_EQ(ReadAsJSON(u"a: "_s + text + u'\n'), u"{\"a\":"_s + expected + u'}');
   EXPECT_EQ(ReadAsJSON(u"a:b"_s), u"\"a:b\""_s);
+  EXPECT_EQ(ReadAsJSON(u"\xFEFF"_s + u"a: 1\nb: 2"_s), u"{\"a\":1,\"b\":2}"_s);  // a byte-order mark
   EXPECT_EQ(ReadAsJSON(u"[a:b, http://x, k: v w]"_s), u"[\"a:b\",\"http://x\",{\"k\":\"v w\"}]"_s);
 }
 
@@ -173,6 +175,13 @@ TEST(YamlReading, AppliesTags) {
   EXPECT_EQ(tag->GetResolvedTag(), u"tag:example,2000:foo"_s);
 }
 
+TEST(YamlReading, TakesManyTagDirectives) {
+  QString text;
+  for (int i = 0; i < 50000; ++i) text += Format(u"%%TAG !e%d! tag:%d,\n", i, i);
+  const auto document = TYAML::LoadFromString(text + u"%TAG !e7! tag:x,\n---\na: !e7!b 1"_s);
+  EXPECT_EQ(document->AsMapping()->GetValue(u"a")->GetTagInfo()->GetResolvedTag(), u"tag:x,b"_s);
+}
+
 TEST(YamlReading, RefusesWhatItWouldLose) {
   ExpectErrors(
       {{u"a: 1\nb"_s, u"Unexpected token in value context : Value at line 2, column 1"_s},
@@ -202,6 +211,7 @@ TEST(YamlReading, RefusesWhatItWouldLose) {
         u"Unsupported YAML version 2.0 - major version 2 not supported at line 1, column 1"_s},
        {u"%YAML 1.0\n---"_s, u"Incompatible YAML version 1.0 at line 1, column 1"_s},
        {u"%YAML 1.3\n---"_s, QString()},
+       {u"%A%: 1\nb: 2"_s, u"No \"---\" follows the directive %A%: 1 at line 1, column 1"_s},
        {u"%TAG e x\n---"_s, u"TAG handle must start with \"!\" at line 1, column 1"_s}});
 }
 

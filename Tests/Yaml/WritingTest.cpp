@@ -82,12 +82,19 @@ TEST(YamlWriting, WritesNumbersThatEveryReaderTakesForThem) {
       u"5.0,null]"_s);
 }
 
-// Texts of several lines read back the same, but for the chosen line breaks at their end.
+// Texts of several lines read back the same.
 TEST(YamlWriting, KeepsBlockScalars) {
-  const QString texts[] = {
-      u"one\r\ntwo\r\n"_s, u"  deep\r\nflat\r\n"_s, u"a\r\n\r\n\r\nb\r\n  c\r\n\r\nd\r\n"_s,
-      u"\r\n x\r\n"_s,     u"tab\there\r\n"_s,      u"\x01\r\n"_s,
-      u"\r\n\r\n"_s};
+  const QString texts[] = {u"one\r\ntwo\r\n"_s,
+                           u"  deep\r\nflat\r\n"_s,
+                           u"a\r\n\r\n\r\nb\r\n  c\r\n\r\nd\r\n"_s,
+                           u"\r\n x\r\n"_s,
+                           u"tab\there\r\n"_s,
+                           u"\x01\r\n"_s,
+                           u"\r\n\r\n"_s,
+                           u"open\r\nend"_s,
+                           u"long\r\nend\r\n\r\n\r\n"_s,
+                           u"\tx\r\ny"_s,
+                           u"x\r\n "_s};
   for (const auto style : {TYAMLBlockScalarStyle::bssLiteral, TYAMLBlockScalarStyle::bssFolded}) {
     for (const int indent : {1, 2, 12}) {
       TYAMLEmitOptions options;
@@ -110,7 +117,10 @@ TEST(YamlWriting, KeepsBlockScalars) {
   TYAMLEmitOptions options;
   options.SetBlockScalarStyle(TYAMLBlockScalarStyle::bssLiteral);
   options.SetBlockChompingIndicator(TYAMLBlockChompingIndicator::bciKeep);
-  EXPECT_EQ(Write(*TYAML::LoadFromString(u"a: \"x\\ny\""_s)->GetRoot(), options), u"a: |+\n  x\n  y\n"_s);
+  const auto root = TYAML::LoadFromString(u"a: \"\\tx\\ny\""_s)->GetRoot();
+  EXPECT_EQ(Write(*root, options), u"a: |2+\n  \tx\n  y\n"_s);
+  options.SetBlockChompingIndicator(TYAMLBlockChompingIndicator::bciClip);
+  EXPECT_EQ(Write(*root, options), u"a: |2-\n  \tx\n  y\n"_s);
 }
 
 TEST(YamlWriting, WritesDirectivesAndMarkers) {

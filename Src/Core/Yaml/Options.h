@@ -30,7 +30,8 @@ enum class TYAMLOutputFormat { yofBlock, yofFlow, yofMixed };
 // How texts of several lines are written: in quotes, line by line ("|") or folded (">").
 enum class TYAMLBlockScalarStyle { bssNone, bssLiteral, bssFolded };
 
-// What a reader does with the line breaks at the end of such a text: keep one, none or all.
+// What a reader does with the line breaks at the end of such a text: keep them as they are, keep none, or
+// keep all with at least one.
 enum class TYAMLBlockChompingIndicator { bciClip, bciStrip, bciKeep };
 
 class TYAMLEmitOptions {

@@ -1,7 +1,5 @@
 #include "Yaml/Reading/Directives.h"
 
-#include <algorithm>
-
 #include <QStringList>
 
 #include "Yaml/Errors.h"
@@ -18,7 +16,10 @@ const QString StandardPrefix = u"tag:yaml.org,2002:"_s;
 
 }  // namespace
 
-TYAMLDirectives::TYAMLDirectives() : FTagDirectives{{u"!"_s, u"!"_s}, {StandardPrefix, u"!!"_s}} {}
+TYAMLDirectives::TYAMLDirectives() {
+  SetTagDirective({u"!"_s, u"!"_s});
+  SetTagDirective({StandardPrefix, u"!!"_s});
+}
 
 void TYAMLDirectives::Process(const TYAMLToken& directive) {
   const QString line = directive.Value.mid(1).simplified();
@@ -52,23 +53,27 @@ void TYAMLDirectives::ParseTAGDirective(const TYAMLToken& directive, const QStri
   if (prefix.isEmpty()) Fail(directive, u"TAG directive requires both handle and prefix"_s);
   if (!handle.startsWith(u'!')) Fail(directive, u"TAG handle must start with \"!\""_s);
   if (handle.size() > 1 && !handle.endsWith(u'!')) Fail(directive, u"Named TAG handle must end with \"!\""_s);
-  const auto known = std::ranges::find(FTagDirectives, handle, &TYAMLTagDirective::GetHandle);
-  if (known == FTagDirectives.end())
-    FTagDirectives.emplace_back(prefix, handle);
+  SetTagDirective({prefix, handle});
+}
+
+void TYAMLDirectives::SetTagDirective(const TYAMLTagDirective& directive) {
+  const auto [known, isNew] = FPlaces.try_emplace(directive.GetHandle(), FTagDirectives.size());
+  if (isNew)
+    FTagDirectives.push_back(directive);
   else
-    *known = {prefix, handle};
+    FTagDirectives[known->second] = directive;
 }
 
 TYAMLTagInfoPtr TYAMLDirectives::ResolveTag(const QString& tag) const {
   const qsizetype second = tag.indexOf(u'!', 1);
   const QString handle = second < 0 ? u"!"_s : tag.left(second + 1);
-  const auto known = std::ranges::find(FTagDirectives, handle, &TYAMLTagDirective::GetHandle);
-  const bool isStandard = handle == u"!!" && known->GetPrefix() == StandardPrefix;
-  if (tag.startsWith(u"!<") || known == FTagDirectives.end() || isStandard)
-    return TYAMLTagInfoFactory::ParseTag(tag);
+  const auto known = FPlaces.find(handle);
+  if (tag.startsWith(u"!<") || known == FPlaces.end()) return TYAMLTagInfoFactory::ParseTag(tag);
+  const QString& prefix = FTagDirectives[known->second].GetPrefix();
+  if (handle == u"!!" && prefix == StandardPrefix) return TYAMLTagInfoFactory::ParseTag(tag);
   const QString suffix = tag.mid(handle.size());
-  return handle.size() > 2 ? TYAMLTagInfoFactory::CreateCustomTag(handle, suffix, known->GetPrefix())
-                           : TYAMLTagInfoFactory::ParseTag(known->GetPrefix() + suffix);
+  return handle.size() > 2 ? TYAMLTagInfoFactory::CreateCustomTag(handle, suffix, prefix)
+                           : TYAMLTagInfoFactory::ParseTag(prefix + suffix);
 }
 
 }  // namespace Tarvo::Yaml

@@ -1,6 +1,7 @@
 // The lines "%YAML" and "%TAG" before a document.
 #pragma once
 
+#include <unordered_map>
 #include <vector>
 
 #include "Yaml/Document.h"
@@ -22,10 +23,12 @@ class TYAMLDirectives {
  private:
   void ParseYAMLDirective(const TYAMLToken& directive, const QString& arguments);
   void ParseTAGDirective(const TYAMLToken& directive, const QString& arguments);
+  void SetTagDirective(const TYAMLTagDirective& directive);
 
   TYAMLVersionDirective FVersion = TYAMLVersionDirective::YAML_1_2();
   bool FHasVersion = false;
   std::vector<TYAMLTagDirective> FTagDirectives;
+  std::unordered_map<QString, size_t> FPlaces;  // in the list, by handle
 };
 
 }  // namespace Tarvo::Yaml

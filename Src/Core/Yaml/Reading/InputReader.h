@@ -89,7 +89,8 @@ class IInputReader {
 
 class TStringInputReader : public IInputReader {
  public:
-  explicit TStringInputReader(const QString& value) : IInputReader(value) {}
+  explicit TStringInputReader(const QString& value)  // a byte-order mark before it is no part of the text
+      : IInputReader(value.startsWith(QChar::ByteOrderMark) ? value.mid(1) : value) {}
 };
 
 // Reads UTF-8, or UTF-16 when the stream begins with its byte-order mark, in small blocks.

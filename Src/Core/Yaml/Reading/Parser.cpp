@@ -134,10 +134,14 @@ std::vector<std::shared_ptr<TYAMLDocument>> TYAMLParser::ParseAll() {
 
 void TYAMLParser::ReadDirectives() {
   FDirectives = {};
-  for (SkipComments(); FToken.Kind == Directive; SkipComments()) {
+  SkipComments();
+  const TYAMLToken first = FToken;
+  for (; FToken.Kind == Directive; SkipComments()) {
     FDirectives.Process(FToken);
     NextToken();
   }
+  if (first.Kind == Directive && FToken.Kind != DocStart)
+    throw EYAMLParseException(u"No \"---\" follows the directive "_s + first.Value, first.Line, first.Column);
 }
 
 std::shared_ptr<TYAMLDocument> TYAMLParser::ParseDocument() {

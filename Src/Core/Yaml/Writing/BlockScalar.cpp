@@ -26,6 +26,13 @@ TStringList Fold(const TStringList& lines) {
   return folded;
 }
 
+// Behind "-" a reader drops all line breaks at the end, behind "+" none, else all but one.
+QString EndIndicator(const QString& text, bool endsWithEmptyLine, TYAMLBlockChompingIndicator chosen) {
+  if (chosen == TYAMLBlockChompingIndicator::bciStrip) return u"-"_s;
+  if (chosen == TYAMLBlockChompingIndicator::bciKeep || endsWithEmptyLine) return u"+"_s;
+  return IsLineBreak(text.back().unicode()) ? QString() : u"-"_s;
+}
+
 }  // namespace
 
 bool CanBeBlockScalar(const QString& text) {
@@ -39,12 +46,11 @@ TBlockScalar MakeBlockScalar(const QString& text, const TYAMLEmitOptions& option
   TBlockScalar result{.Header = isFolded ? u">"_s : u"|"_s, .Indent = options.GetIndentSize(), .Lines = {}};
   const TStringList lines = TStringList::FromText(text);
   const auto first = std::ranges::find_if(lines, [](const QString& line) { return !line.isEmpty(); });
-  if (first->startsWith(u' ')) {  // a reader cannot tell its blanks from the indentation
+  if (IsIndented(*first)) {  // a reader cannot tell its blanks from the indentation
     result.Indent = std::min(result.Indent, 9);
     result.Header += QString::number(result.Indent);
   }
-  if (options.GetBlockChompingIndicator() == TYAMLBlockChompingIndicator::bciStrip) result.Header += u'-';
-  if (options.GetBlockChompingIndicator() == TYAMLBlockChompingIndicator::bciKeep) result.Header += u'+';
+  result.Header += EndIndicator(text, lines.back().isEmpty(), options.GetBlockChompingIndicator());
   result.Lines = isFolded ? Fold(lines) : lines;
   return result;
 }
