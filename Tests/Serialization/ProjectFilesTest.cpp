@@ -74,8 +74,9 @@ TEST_F(ProjectFiles, HaveTheVersionOfTheirExtension) {
             u"Invalid project file format"_s);
 }
 
-TEST_F(ProjectFiles, AreNotWrittenUnderOldExtensions) {
-  for (const QString& name : {u"a.orp"_s, u"a.ORPZ"_s, u"a.orp2"_s, u"a.orz3"_s})
+TEST_F(ProjectFiles, AreNotWrittenUnderNamesThatNobodyCouldRead) {
+  for (const QString& name :
+       {u"a.orp"_s, u"a.ORPZ"_s, u"a.orp2"_s, u"a.orz3"_s, u"a.orp7"_s, u"a.txt"_s, u"Nightly build"_s})
     EXPECT_TRUE(MessageOf([&] { TProjectWriterFactory::CreateWriter(name); }).contains(u"\".orp5\" (text)"));
 }
 

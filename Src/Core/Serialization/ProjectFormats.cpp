@@ -189,14 +189,13 @@ std::unique_ptr<IProjectWriter> TProjectWriterFactory::CreateWriter(const QStrin
   const QString extension = GetExtension(fileName);
   if (extension == u".orx5") return std::make_unique<TXMLProjectWriter>();
   if (extension == u".trxml") return std::make_unique<TTRXMLProjectWriter>();
-  if (extension.startsWith(u".or") && GetProjectVersion(extension).Version != TProjectFileVersion::or5)
-    throw EException(
-        Format(u"Projects are no longer saved as \"%s\" files. Use \".orp5\" (text), \".orx5\" (XML) "
-               "or \".orz5\" (zipped text).",
-               extension));
+  if (extension == u".orp5") return std::make_unique<TDSLProjectWriter>();
   if (extension == u".orz5")
     return std::make_unique<TCompressedProjectWriter>(std::make_unique<TDSLProjectWriter>());
-  return std::make_unique<TDSLProjectWriter>();
+  throw EException(
+      Format(u"Projects are no longer saved as \"%s\" files. Use \".orp5\" (text), \".orx5\" (XML) "
+             "or \".orz5\" (zipped text).",
+             extension));
 }
 
 }  // namespace Tarvo

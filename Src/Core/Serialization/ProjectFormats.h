@@ -61,7 +61,7 @@ class TProjectReaderFactory {
 
 class TProjectWriterFactory {
  public:
-  // A file of an older version cannot be written, and raises.
+  // Raises for a name that no reader would take for this format.
   static std::unique_ptr<IProjectWriter> CreateWriter(const QString& fileName);
 };
 
