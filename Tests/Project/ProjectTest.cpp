@@ -59,11 +59,13 @@ TEST_F(Project, KeepsItsListsInOrder) {
 
 TEST_F(Project, ReadsTheListDefaultInPlaceOfItsOwn) {
   AddList(u"A"_s);
-  const auto read = New<TTarget>();
+  const auto read = New<TTarget>(), second = New<TTarget>();
   read->SetListName(u"default"_s);
+  second->SetListName(u"Default"_s);
   TheProject->AddChildObject(read);
-  EXPECT_EQ(GetNames().join(u' '), u"default A"_s);
-  EXPECT_TRUE(read->GetIsMain());
+  TheProject->AddChildObject(second);
+  EXPECT_EQ(GetNames().join(u' '), u"default A Default"_s);
+  EXPECT_TRUE(read->GetIsMain() && !second->GetIsMain());
 }
 
 // The run of some actions puts a list of its own in the place of theirs.

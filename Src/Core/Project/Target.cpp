@@ -19,6 +19,11 @@ void Visit(TKQAction& action, const std::function<void(TKQAction&)>& visit) {
   for (const auto& child : action.GetChildActions()) Visit(*child, visit);
 }
 
+bool IsEmpty(const TTarget& list) {
+  return list.GetActionCount() == 0 && list.GetParameters()->ToList().empty() &&
+         list.GetDependencies()->GetItems().empty();
+}
+
 // The first one, where an action comes before those below it.
 template <class F>
 std::shared_ptr<TKQAction> FindAction(const std::shared_ptr<TKQAction>& action, const F& condition) {
@@ -259,11 +264,13 @@ bool TTargetCollection::AddChildObject(const std::shared_ptr<TSerializableObject
   const auto list = std::dynamic_pointer_cast<TTarget>(child);
   if (!list)
     throw EException(u"Attempting to add "_s + child->GetClass().GetName() + u" to ActionListCollection"_s);
-  if (!SameLetters(list->GetListName(), StartListName)) {
+  const auto start = GetStartActionList();
+  const bool replaces = start && start == FState.Lock()->NewList.lock() && IsEmpty(*start);
+  if (!SameLetters(list->GetListName(), StartListName) || (start && !replaces)) {
     Add(list);
     return true;
   }
-  if (const auto replaced = GetStartActionList()) RemoveActionList(*replaced);
+  if (replaces) RemoveActionList(*start);
   list->SetIsMain(true);
   Insert(list, 0);
   return true;
@@ -311,7 +318,9 @@ void TTargetCollection::Swap(qsizetype index1, qsizetype index2) {
 
 void TTargetCollection::Reset() {
   FState.Lock()->Lists.clear();
-  AddNewActionList(StartListName.toString())->SetIsMain(true);
+  const auto list = AddNewActionList(StartListName.toString());
+  list->SetIsMain(true);
+  FState.Lock()->NewList = list;
 }
 
 void TTargetCollection::SetProject(const std::shared_ptr<IKQProject>& project) {

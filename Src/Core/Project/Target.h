@@ -140,7 +140,7 @@ class TTargetCollection : public TSerializableObject {
  public:
   static void Describe(TClass<TTargetCollection, TSerializableObject>& c);
   void GetChildren(const TSerializeChildProc& proc) const override;
-  // A list named "Default" becomes the first one, and replaces another one of that name.
+  // A list named "Default" becomes the first one, and replaces the empty one of a new project.
   bool AddChildObject(const std::shared_ptr<TSerializableObject>& child) override;
 
   std::vector<std::shared_ptr<TTarget>> ToList() const { return FState.Lock()->Lists; }
@@ -171,6 +171,7 @@ class TTargetCollection : public TSerializableObject {
     std::vector<std::shared_ptr<TTarget>> Lists;
     std::unordered_map<const ITarget*, std::shared_ptr<TTarget>> Displaced;  // by the list in their place
     std::weak_ptr<IKQProject> Project;
+    std::weak_ptr<TTarget> NewList;  // that of a new project
 
     std::shared_ptr<TTarget> GetOwnList(const std::shared_ptr<TTarget>& list) const;
   };
