@@ -52,6 +52,8 @@ TEST(PropertySet, OfAnAssemblyLinksTwoVersions) {
   EXPECT_EQ(read->ToString(), u"5.0.6.0"_s);
   EXPECT_EQ(read->GetPropertyAsString(u"FileMajorVersion"_s, true), u"4"_s);
   EXPECT_EQ(read->GetPropertyAsString(u"FileBuildVersion"_s, true), u"0"_s);
+  Set(*set, {{u"LinkFileVersion"_s, u"True"_s}, {u"FileMinorVersion"_s, u"7"_s}});
+  EXPECT_EQ(StoreAndRead(*set)->GetPropertyAsString(u"FileMinorVersion"_s, true), u"7"_s);
 }
 
 TEST(PropertySet, SaysWhichValuesItTakes) {

@@ -136,9 +136,10 @@ void TKQDotNetVersionNumberPropertySetObject::Describe(
 
 template <auto Number, auto FileNumber>
 void TKQDotNetVersionNumberPropertySetObject::SetLinked(qint32 value) {
+  const bool isRead = GetObjectStates().Contains(TObjectState::osReading);  // a file has both numbers
   const auto values = FValues.Lock();
   (*values).*Number = value;
-  if (values->LinkFileVersion) (*values).*FileNumber = value;
+  if (values->LinkFileVersion && !isRead) (*values).*FileNumber = value;
 }
 
 QString TKQDotNetVersionNumberPropertySetObject::ToString() const {
