@@ -57,9 +57,6 @@ class TProjectFileOption : public CommandLine::IOptionDefinition {
   QString FileName;
 };
 
-// An action type that this program does not know would silently leave out a part of the job.
-void RefuseUnknown(const QString&, bool& raiseException) { raiseException = true; }
-
 sigset_t Interruptions() {
   sigset_t signals;
   sigemptyset(&signals);
@@ -82,7 +79,6 @@ void StopWhenInterrupted(TProjectRunner& runner) {
 
 int RunProject(const QString& fileName) {
   const auto instance = NewApplicationInstance();
-  instance->SetKQAPDefnNotFoundProc(RefuseUnknown);
   try {
     instance->LoadProject(TPathUtils::ExpandRelativePath(fileName, {}));
   } catch (const EException& error) {
@@ -134,7 +130,7 @@ int main() {
   if (!QFileInfo::exists(ToHostPath(file->FileName)))
     return Fail(FileNotFound, u"There is no file "_s + file->FileName);
 
-  RefuseIncompleteProjects();
+  RefuseIncompleteProjects();  // a part of the job would be missing
   int code = BuildFailed;
   try {
     code = RunProject(file->FileName);

@@ -79,7 +79,7 @@ TEST_P(Formats, KeepTexts) {
   for (const QString& text :
        {u"word"_s, u"two words"_s, u" blanks "_s, u"   "_s, u"\t"_s, u"a=b+c>d\\\"e\"\\"_s, u"\\"_s,
         u"\\\\+"_s, u"end"_s, u"Project"_s, u"first\r\n\r\n  third"_s, u"\r\nlast"_s, u"ends\r\n"_s,
-        u"\r\n"_s, u"<a>&amp;</a> ]]> 'x'"_s, u"ä€😀"_s, u"x\u00A0y\u2028z"_s}) {
+        u"\r\n"_s, u"<a>&amp;</a> ]]> 'x'"_s, u"ä€😀"_s, u"x\u00A0y\u2028z"_s, u"\uFEFFx"_s}) {
     const auto sample = New<TSample>();
     sample->Text = sample->Secret = sample->KeyedSecret = sample->Title = text;
     sample->Lines = TStringList::FromText(text);
@@ -118,10 +118,13 @@ TEST_P(Formats, KeepTextsThatWereEmptied) {
 TEST_P(Formats, KeepScripts) {
   for (const QString& script :
        {u"if a {\r\n  b = \"x\";\r\n}"_s, u"x = 1 // endscripting"_s, u"a\r\n  EndScript\r\nb"_s,
-        u"x\r\n=endscript"_s, u"beginscript\r\n\r\n\tend"_s}) {
+        u"x\r\n=endscript"_s, u"beginscript\r\n\r\n\tend"_s, u"\r\n\r\n    a\r\n  b\r\n\r\n"_s, u"  "_s}) {
     const auto sample = New<TSample>();
     sample->Script = script;
-    EXPECT_EQ(Trim(WriteAndRead(sample)->Script), script);
+    const QString read = WriteAndRead(sample)->Script;
+    EXPECT_EQ(TStringList::FromText(read), TStringList::FromText(script));  // the last line may get an end
+    sample->Script = read;
+    EXPECT_EQ(WriteAndRead(sample)->Script, read);
   }
 }
 
@@ -140,9 +143,9 @@ TEST_P(Formats, KeepSecretsThatDoNotDecrypt) {
   const auto sample = New<TSample>();
   const TPropertyInfo* secret = sample->GetClass().FindProperty(u"Secret");
   sample->SetUnreadableValue(*secret, u"AAAA"_s);
-  testing::internal::CaptureStdout();
+  testing::internal::CaptureStderr();
   auto read = WriteAndRead(sample);
-  EXPECT_EQ(testing::internal::GetCapturedStdout(), "The value of Secret cannot be decrypted\n");
+  EXPECT_TRUE(testing::internal::GetCapturedStderr().starts_with("Secret : The value cannot be decrypted"));
   EXPECT_EQ(read->Secret, QString());
   EXPECT_EQ(read->GetUnreadableValue(*secret), u"AAAA"_s);
   read->Secret = u"new"_s;

@@ -21,8 +21,9 @@ class TItem : public TSerializableObject {
     for (const auto& item : Items) proc(*item);
   }
   bool AddChildObject(const std::shared_ptr<TSerializableObject>& child) override {
-    Items.push_back(std::static_pointer_cast<TItem>(child));
-    return true;
+    const auto item = std::dynamic_pointer_cast<TItem>(child);
+    if (item) Items.push_back(item);
+    return item != nullptr;
   }
 
   QString Notes, Code;
@@ -88,8 +89,9 @@ begin
   begin
     code >
     beginscript
-      a
+        a
         b
+      
     endscript
     ratio = 0.5
     test.item
@@ -102,6 +104,17 @@ begin
   end
 end)"_s)
                                  .replace(u'\n', u"\r\n"_s));
+}
+
+// Next to a control character, "endscript" does not end a script.
+TEST_F(TextFormat, KeepsScriptsWithControlCharacters) {
+  for (const QString& script :
+       {u"\u001Fendscript\r\n"_s, u"endscript\f\r\n"_s, u"a\r\n\u0001endscript\t"_s}) {
+    const auto item = New<TItem>();
+    item->Code = script;
+    const auto read = std::static_pointer_cast<TItem>(ReadText(WriteItem(item))->Children.at(0));
+    EXPECT_EQ(read->Code, script.endsWith(u'\n') ? script : script + u"\r\n"_s);
+  }
 }
 
 TEST_F(TextFormat, ReadsValues) {
@@ -133,31 +146,40 @@ TEST_F(TextFormat, ReadsScripts) {
       {u"  code >\r\n  beginscript\r\n    a\r\n      b\r\n\r\n c\r\n  endscript"_s,
        u"a\r\n  b\r\n\r\nc\r\n"_s},
       {u"code > beginscript \"x y\" = 'z endscript"_s, u"\"x y\" = 'z "_s},
-      {u"code >\n\nBEGINSCRIPT\n\n  endscripts\n\t\n\tEndScript"_s, u"endscripts\r\n\t"_s},
+      {u"code >\n\nBEGINSCRIPT\n\n  endscripts\n\t\n\tEndScript"_s, u"\r\nendscripts\r\n\t"_s},
       {u"code >\r\nbeginscript\r\nendscript"_s, QString()},
   };
   for (const auto& [lines, script] : cases) EXPECT_EQ(ReadItem(lines)->Code, script);
 }
 
-TEST_F(TextFormat, GoesOnBehindABadValue) {
-  testing::internal::CaptureStdout();
-  const auto item = ReadItem(u"ratio = half\r\nnotes = a"_s);
-  EXPECT_NE(testing::internal::GetCapturedStdout(), "");
-  EXPECT_EQ(item->Notes, u"a"_s);
-}
-
-TEST_F(TextFormat, SkipsUnknownClasses) {
-  QStringList unknown;
+// The item begins in line 3, its own lines in line 5.
+TEST_F(TextFormat, ReportsWhatItLeavesOut) {
+  const struct {
+    QString Lines;
+    QString Message;
+  } cases[] = {
+      {u"ratio = half"_s, u"Ratio : 'half' is not a valid floating point value (line 5, character 1)"_s},
+      {u"number = 3x"_s, u"Number : \"3x\" is no value of Integer (line 5, character 1)"_s},
+      {u"  type = btOdd"_s, u"Type : \"btOdd\" is no value of TVariableType (line 5, character 3)"_s},
+      {u"\r\nnumbr = 3"_s, u"test.item has no value \"numbr\" (line 6, character 1)"_s},
+      {u"cod >\r\nbeginscript\r\nendscript"_s, u"test.item has no value \"cod\" (line 5, character 1)"_s},
+      {u"gone\r\nbegin\r\n odd = b\r\n odd\r\n begin\r\n end\r\nend"_s,
+       u"class : gone not registered (line 5, character 1)"_s},
+      {u"project\r\nbegin\r\nend"_s, u"project has no place in test.item (line 5, character 1)"_s},
+      {u"test.item\r\nbegin"_s, u"The text ends before the end of project (line 1, character 1)"_s},
+  };
+  QStringList messages;
   SetOmissionProc([&](const TOmission& omission, bool& raise) {
-    unknown.append(omission.Name);
+    messages.append(omission.GetMessage());
     raise = omission.Name == u"bad";
   });
-  const auto item =
-      ReadItem(u"action.gone\r\nbegin\r\n notes = b\r\n test.item\r\n begin\r\n end\r\nend\r\nnotes = a"_s);
-  EXPECT_EQ(item->Notes, u"a"_s);
-  EXPECT_TRUE(item->Items.empty());
-  EXPECT_EQ(unknown, QStringList(u"action.gone"_s));
-  EXPECT_EQ(MessageOf([] { ReadItem(u"bad\r\nbegin\r\nend"_s); }), u"class : bad not registered"_s);
+  for (const auto& [lines, message] : cases) {
+    messages.clear();
+    EXPECT_EQ(ReadItem(lines + u"\r\nnotes = a"_s)->Notes, lines.endsWith(u"begin") ? QString() : u"a"_s);
+    EXPECT_EQ(messages, QStringList(message));
+  }
+  EXPECT_EQ(MessageOf([] { ReadItem(u"bad\r\nbegin\r\nend"_s); }),
+            u"class : bad not registered (line 5, character 1)"_s);
   SetOmissionProc({});
 }
 
@@ -175,6 +197,12 @@ TEST_F(TextFormat, ShowsWhereErrorsAre) {
       {u"project\r\nbegin\r\nname >\r\nx"_s, 4, 1, u"Expected beginscript but got \"x\"."_s},
       {u"project\r\nbegin\r\nname > beginscript\r\nx"_s, 4, 2, u"Expected endscript but got \"\"."_s},
       {u"project\r\nbegin\r\nend end"_s, 3, 5, u"Expected CRLF but got \"end\"."_s},
+      {u"project\r\nbegin\r\nend\r\n\t\r\nend"_s, 5, 1,
+       u"Expected nothing behind the project but got \"end\"."_s},
+      {u"project\r\nbegin\r\nname = \"a\r\nname = \"b\"\r\nend"_s, 3, 8,
+       u"Expected a closing quotation mark."_s},
+      {u"project\r\nbegin\r\nname = \"a\" +\r\n \"b\\\"\r\nend"_s, 4, 2,
+       u"Expected a closing quotation mark."_s},
       {u"project\r\nbegin\r\n"_s + u"test.item\r\nbegin\r\n"_s.repeated(1000), 1802, 1,
        u"The objects are nested too deep."_s},
   };

@@ -89,9 +89,9 @@ b
 }
 
 TEST_F(XMLFormats, ReadElements) {
-  QStringList unknown;
+  QStringList omissions;
   SetOmissionProc([&](const TOmission& omission, bool& raise) {
-    unknown.append(omission.Name);
+    omissions.append(omission.GetMessage());
     raise = omission.Name == u"bad.bad";
   });
   const auto read = [](const QString& members) {
@@ -99,16 +99,21 @@ TEST_F(XMLFormats, ReadElements) {
         LoadXML(u"<ORVANE><test.project>"_s + members + u"</test.project></ORVANE>"_s)));
   };
   const auto project = read(
-      u"<foo><name>x</name></foo><foo.bar/><as.name>a</as.name><as.gone>b</as.gone>"
-      "<test.part><COUNT>7</COUNT></test.part><Test.Part/>"_s);
-  EXPECT_EQ(unknown, QStringList(u"foo.bar"_s));
+      u"<foo><name>x</name></foo>\n<foo.bar/>\n<as.name>a</as.name><as.gone>b</as.gone>"
+      "\n<test.part><COUNT>7</COUNT><flag>flase</flag>\nx<text>a<b>c</b></text></test.part><Test.Part/>"_s);
+  EXPECT_EQ(omissions,
+            (QStringList{u"test.project has no value \"foo\" (line 1)"_s,
+                         u"class : foo.bar not registered (line 2)"_s,
+                         u"test.project has no value \"gone\" (line 3)"_s,
+                         u"Flag : \"flase\" is no value of Boolean (line 4)"_s,
+                         u"test.part has no value \"x\" (line 4)"_s, u"b has no place in text (line 5)"_s}));
   EXPECT_EQ(project->Name, u"a"_s);
   const auto part = std::dynamic_pointer_cast<TPart>(project->Children.at(0));
   EXPECT_EQ(part->Count, 7);
   EXPECT_TRUE(part->IsLoaded);
   EXPECT_FALSE(std::dynamic_pointer_cast<TPart>(project->Children.at(1))->IsLoaded);
 
-  EXPECT_EQ(MessageOf([&] { read(u"<bad.bad/>"_s); }), u"class : bad.bad not registered"_s);
+  EXPECT_EQ(MessageOf([&] { read(u"<bad.bad/>"_s); }), u"class : bad.bad not registered (line 1)"_s);
   EXPECT_EQ(MessageOf([&] { TXMLReader::Deserialize(LoadXML(u"<html/>"_s)); }), u"Invalid project file"_s);
   EXPECT_EQ(TXMLReader::Deserialize(LoadXML(u"<orvane/>"_s)), nullptr);
   SetOmissionProc({});

@@ -1,7 +1,6 @@
 #include "Project/ApplicationInstance.h"
 
 #include <algorithm>
-#include <cstdio>
 
 #include <QCoreApplication>
 #include <QFileInfo>
@@ -10,7 +9,6 @@
 #include "Actions/Facets.h"
 #include "Actions/Root.h"
 #include "Messaging/Channel.h"
-#include "Serialization/ObjectReader.h"
 #include "Serialization/ProjectFormats.h"
 #include "Serialization/TRXML.h"
 #include "Utils/Constants.h"
@@ -29,10 +27,9 @@ bool IsWithoutDefinition(const TKQAction& action) {
 }
 
 void ReportWithoutDefinition(const QString& actionName, const TKQAPDefnNotFoundProc& proc) {
-  if (!proc) {
-    std::fprintf(stderr, "Definition not found for : %s\n", qUtf8Printable(actionName));
-    return;
-  }
+  if (!proc)
+    return ReportOmission(
+        {TOmission::TKind::UnknownClass, actionName, u"Definition not found for : "_s + actionName});
   bool raise = false;
   proc(actionName, raise);
   if (raise) throw EException(u"KQAP Definition not found for action: "_s + actionName);
@@ -90,7 +87,7 @@ void ApplySideFiles(TKQProject& project) {
     try {
       action.LoadDynamicProperties();
     } catch (const EException& error) {
-      ReportUnreadValue(error.GetMessage());
+      ReportOmission({TOmission::TKind::Value, action.GetActionName(), error.GetMessage()});
     }
   });
 }

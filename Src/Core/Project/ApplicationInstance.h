@@ -16,7 +16,7 @@ class EKQProjectLoadException : public EException {
 };
 
 // Tells the host of an action whose type no action package defines. It is removed, unless the host wants the
-// project not to open.
+// project not to open. Without a function it is reported as everything else that a reader leaves out.
 using TKQAPDefnNotFoundProc = std::function<void(const QString& actionName, bool& raiseException)>;
 
 // The open project of a host, or one that an action includes: what loads and saves it, and what its runs

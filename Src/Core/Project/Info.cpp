@@ -6,7 +6,6 @@
 #include <QFileInfo>
 
 #include "Project/SideFile.h"
-#include "Serialization/ObjectReader.h"
 #include "Utils/Ciphers/Crypto.h"
 #include "Utils/Files/IniFileInPlace.h"
 #include "Utils/Path.h"
@@ -305,7 +304,7 @@ void TKQProjectInfo::LoadPersistentVariables(TCryptoAlgorithm algorithm,
       variable->SetAsVariant(variable->GetIsPassword() ? TCryptoUtils::DecryptString(algorithm, *value)
                                                        : *value);
     } catch (const EException& error) {
-      ReportUnreadValue(error.GetMessage());
+      ReportOmission({TOmission::TKind::Value, variable->GetName(), error.GetMessage()});
     }
   }
 }

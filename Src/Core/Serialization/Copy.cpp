@@ -57,7 +57,9 @@ std::shared_ptr<TSerializableObject> CopyObject(
   const TObjectStateScope reading(*to, TObjectState::osReading);
   CopyProperties(from, *to);
   from.GetChildren([&](const TSerializableObject& child) {
-    if (!filter || filter(child)) to->AddChildObject(CopyObject(child, to, root, {}, depth + 1));
+    if (filter && !filter(child)) return;
+    if (!to->AddChildObject(CopyObject(child, to, root, {}, depth + 1)))
+      throw EException(Format(u"%s takes no %s", info.GetName(), child.GetClass().GetName()));
   });
   to->SetObjectID(from.GetObjectID());
   to->Loaded();

@@ -34,7 +34,7 @@ bool HoldsEndScript(const QString& script) {
   return token.IsKind(TDSLTokenKind::tkEndScript);
 }
 
-// A text that ends with a line break has an empty last line.
+// A text that ends with a line break has an empty last line. A script has none.
 TStringList GetLines(const QString& text) {
   TStringList lines = TStringList::FromText(text);
   if (text.isEmpty() || text.endsWith(u'\r') || text.endsWith(u'\n')) lines.emplace_back();
@@ -91,7 +91,7 @@ class TTextWriter final : public TObjectWriter {
     WriteLine(name + u" >"_s);
     WriteLine(u"beginscript");
     FIndent += IndentStep;
-    for (const QString& line : GetLines(Trim(script).toString())) WriteLine(line);
+    for (const QString& line : TStringList::FromText(script)) WriteLine(line);
     FIndent -= IndentStep;
     WriteLine(u"endscript");
   }

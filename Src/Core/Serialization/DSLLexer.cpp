@@ -19,7 +19,8 @@ constexpr TKeyword Keywords[] = {{u"project", tkProject},
                                  {u"endscript", tkEndScript}};
 
 bool IsBlank(QChar c) { return c == u' ' || c == u'\t'; }
-bool EndsText(QChar c) { return c.isNull() || IsBlank(c) || c == u'\r' || c == u'\n'; }
+bool EndsLine(QChar c) { return c.isNull() || c == u'\r' || c == u'\n'; }
+bool EndsText(QChar c) { return EndsLine(c) || IsBlank(c); }
 
 }  // namespace
 
@@ -78,17 +79,16 @@ TToken<TDSLTokenKind> TDSLLexer::ReadText() {
 }
 
 TToken<TDSLTokenKind> TDSLLexer::ReadQuotedText() {
-  IncTokenStart();
   bool isEscaped = false;
-  for (QChar c = Reader().Peek(); !c.isNull() && (c != u'"' || isEscaped); c = Reader().Peek()) {
+  for (QChar c = Reader().Peek(); c != u'"' || isEscaped; c = Reader().Peek()) {
+    if (EndsLine(c)) return CreateToken(tkOpenText);
     isEscaped = c == u'\\' && !isEscaped;
     Reader().Read();
   }
+  IncTokenStart();
   const TToken<TDSLTokenKind> token = CreateToken(tkQuotedText);
-  if (!Reader().Peek().isNull()) {
-    Reader().Read();
-    IncTokenStart();
-  }
+  Reader().Read();
+  IncTokenStart();
   return token;
 }
 

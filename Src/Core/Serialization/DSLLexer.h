@@ -11,6 +11,7 @@ enum class TDSLTokenKind {
   tkEquals,
   tkText,
   tkQuotedText,
+  tkOpenText,  // quoted, but without a closing quotation mark on its line
   tkBegin,
   tkBeginScript,
   tkEnd,

@@ -38,7 +38,8 @@ QStringView WithoutLastIndentation(QStringView script) {
 }  // namespace
 
 void TDSLParser::DoParse(TResult& result) {
-  FDepth = 0;
+  FDepth = FUnknownDepth = 0;
+  FIsCutOff = false;
   AdvanceToNext();
   while (!Expect({tkProject, tkEOF})) AdvanceToNext();
   if (!ExpectOrReport({tkProject}, ExpectedProject)) return;
@@ -52,12 +53,20 @@ void TDSLParser::DoParse(TResult& result) {
   result.AST = node;
   node->SetStartTextPosition(CurrentToken().GetStartPosition());
   FProject = project;
-  AdvanceToNext();
-  MatchObject(project);
+  if (MatchObject(project, ReadName())) {
+    Skip(BlanksAndLineEnds);
+    ExpectOrReport({tkEOF}, ExpectedEndOfText);
+  }
   node->SetEndTextPosition(CurrentToken().GetEndPosition());
 }
 
-bool TDSLParser::MatchObject(const TObjectPtr& object) {
+TDSLParser::TMember TDSLParser::ReadName() {
+  TMember member{CurrentToken().GetValue().toString(), CurrentToken().GetStartPosition()};
+  AdvanceToNext();
+  return member;
+}
+
+bool TDSLParser::MatchObject(const TObjectPtr& object, const TMember& self) {
   Skip(BlanksAndLineEnds);
   if (!ExpectOrReport({tkBegin}, ExpectedBegin)) return false;
   if (FDepth == MaximumObjectDepth) {
@@ -66,20 +75,23 @@ bool TDSLParser::MatchObject(const TObjectPtr& object) {
   }
   AdvanceToNext();
   ++FDepth;
-  const bool isMatched = MatchMembers(object);
+  const bool isMatched = MatchMembers(object, self);
   --FDepth;
   object->Loaded();
   return isMatched;
 }
 
 // The end of the text ends every object.
-bool TDSLParser::MatchMembers(const TObjectPtr& object) {
+bool TDSLParser::MatchMembers(const TObjectPtr& object, const TMember& self) {
   while (!Expect(tkEOF)) {
     Skip(BlanksAndLineEnds);
     if (!ExpectOrReport({tkText, tkEnd}, ExpectedEnd)) return false;
     if (Expect(tkEnd)) return MatchObjectEnd();
     if (!MatchProperty(object)) return false;
   }
+  if (!std::exchange(FIsCutOff, true))
+    ReportOmission({TOmission::TKind::Object, self.Name,
+                    Format(u"The text ends before the end of %s", self.Name), self.Place});
   return true;
 }
 
@@ -92,54 +104,64 @@ bool TDSLParser::MatchObjectEnd() {
 }
 
 bool TDSLParser::MatchProperty(const TObjectPtr& object) {
-  const QString name = CurrentToken().GetValue().toString();
-  AdvanceToNext();
+  const TMember member = ReadName();
   Skip(Blanks);
   if (!ExpectOrReport({tkEquals, tkGreaterThan, tkLineEnd}, ExpectedEqualsOrGreaterThanOrLineEnd))
     return false;
-  if (Expect(tkEquals)) return MatchPropertyValue(*object, name);
-  if (Expect(tkGreaterThan)) return MatchScriptProperty(*object, name);
-  return MatchObjectWithRecovery(object, name);
+  if (Expect(tkEquals)) return MatchPropertyValue(*object, member);
+  if (Expect(tkGreaterThan)) return MatchScriptProperty(*object, member);
+  return MatchObjectWithRecovery(object, member);
 }
 
-bool TDSLParser::MatchPropertyValue(TSerializableObject& object, const QString& name) {
+bool TDSLParser::MatchPropertyValue(TSerializableObject& object, const TMember& member) {
   QString value;
   const bool isRead = ReadPropertyValue(value);
-  const bool isExtra = name.startsWith(u"as.", Qt::CaseInsensitive);
-  if (isExtra && !isRead) return false;
-  if (auto* extended = isExtra ? dynamic_cast<ICustomPropertyObject*>(&object) : nullptr) {
-    const QString extraName = name.mid(3);
-    if (extended->HasProperty(extraName)) ReadExtraValue(*extended, extraName, value);
-    return true;
-  }
-  const TPropertyInfo* property = FindStoredProperty(object, QStringView(name).mid(isExtra ? 3 : 0));
-  if (property && isRead) ReadValue(object, *property, value);
-  return isRead || !property;
+  const bool isExtra = member.Name.startsWith(u"as.", Qt::CaseInsensitive);
+  const QString name = member.Name.mid(isExtra ? 3 : 0);
+  if (!isRead) return !isExtra && !FindStoredProperty(object, name);
+  auto* extended = isExtra ? dynamic_cast<ICustomPropertyObject*>(&object) : nullptr;
+  if (extended && extended->HasProperty(name))
+    ReadExtraValue(*extended, name, value, member.Place);
+  else
+    SetValue(object, extended ? nullptr : FindStoredProperty(object, name), member, value);
+  return true;
 }
 
-bool TDSLParser::MatchScriptProperty(TSerializableObject& object, const QString& name) {
+bool TDSLParser::MatchScriptProperty(TSerializableObject& object, const TMember& member) {
   QString script;
   AdvanceToNext();
   if (!ReadScriptProperty(script)) return false;
-  if (const TPropertyInfo* property = FindStoredProperty(object, name)) ReadValue(object, *property, script);
+  SetValue(object, FindStoredProperty(object, member.Name), member, script);
   return true;
 }
 
-// A class that is not registered is skipped with all below it: its members go to an object that is thrown
-// away.
-bool TDSLParser::MatchObjectWithRecovery(const TObjectPtr& parent, const QString& className) {
-  const TClassInfo* info = TSerializationRegistry::FindClass(className).ClassType;
-  if (!info)
-    ReportOmission(
-        {TOmission::TKind::UnknownClass, className, u"class : "_s + className + u" not registered"_s});
-  const TObjectPtr child =
-      CreateObject(info ? *info : ClassOf<TSerializableObject>(), className, parent, FProject);
+void TDSLParser::SetValue(TSerializableObject& object, const TPropertyInfo* property, const TMember& member,
+                          const QString& value) {
+  if (property)
+    ReadValue(object, *property, value, property->IsEncrypted(), member.Place);
+  else if (FUnknownDepth == 0)
+    ReportUnknownValue(object, member.Name, member.Place);
+}
+
+bool TDSLParser::MatchObjectWithRecovery(const TObjectPtr& parent, const TMember& member) {
+  const TClassInfo* info = TSerializationRegistry::FindClass(member.Name).ClassType;
+  if (!info || FUnknownDepth > 0) return MatchUnknownObject(member);
+  const TObjectPtr child = CreateObject(*info, member.Name, parent, FProject);
   {
     const TObjectStateScope reading(*child, TObjectState::osReading);
-    if (!MatchObject(child)) return false;
+    if (!MatchObject(child, member)) return false;
   }
-  if (info) parent->AddChildObject(child);
+  AddChild(*parent, child, member.Name, member.Place);
   return true;
+}
+
+// Skipped with all below it: its members go to an object that is thrown away.
+bool TDSLParser::MatchUnknownObject(const TMember& member) {
+  if (FUnknownDepth == 0) ReportUnknownClass(member.Name, member.Place);
+  ++FUnknownDepth;
+  const bool isMatched = MatchObject(New<TSerializableObject>(), member);
+  --FUnknownDepth;
+  return isMatched;
 }
 
 bool TDSLParser::ReadPropertyValue(QString& value) {
@@ -177,7 +199,7 @@ bool TDSLParser::ReadScriptProperty(QString& value) {
   const qsizetype indentation = CurrentToken().GetStartPosition().Character + 1;
   AdvanceToNext();
   Skip(Blanks);
-  Skip(LineEnds);
+  AdvanceToNextIf(tkLineEnd);
   const qsizetype start = CurrentToken().GetStartPosition().Offset;
   while (!Expect({tkEndScript, tkEOF})) AdvanceToNext();
   if (!ExpectOrReport({tkEndScript}, ExpectedScriptEnd)) return false;
@@ -190,7 +212,7 @@ bool TDSLParser::ReadScriptProperty(QString& value) {
 
 bool TDSLParser::ExpectOrReport(TDSLTokenKinds kinds, TDSLParserErrorType error) {
   if (Expect(kinds)) return true;
-  ReportError(error);
+  ReportError(Expect(tkOpenText) ? ExpectedQuotationMark : error);
   return false;
 }
 
@@ -207,6 +229,8 @@ QString TDSLParser::GetErrorString(TDSLParserErrorType type, const QString& got,
                                       u"Expected CRLF but got \"%s\".",
                                       u"Expected = or > or CRLF but got \"%s\".",
                                       u"Expected Text but got \"%s\".",
+                                      u"Expected a closing quotation mark.",
+                                      u"Expected nothing behind the project but got \"%s\".",
                                       u"Could not load the project seralization class.",
                                       u"The objects are nested too deep."};
   return Format(messages[size_t(type)], got);

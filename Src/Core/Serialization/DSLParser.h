@@ -14,7 +14,8 @@
 //     end
 //   end
 //
-// A member of an object is a value, a script, or a child under the stored name of its class.
+// A member of an object is a value, a script, or a child under the stored name of its class. What an object
+// does not take is reported with its place (see ReportOmission), and so is a text that ends too early.
 #pragma once
 
 #include "Project/Interfaces.h"
@@ -45,6 +46,8 @@ enum class TDSLParserErrorType {
   ExpectedLineEnd,
   ExpectedEqualsOrGreaterThanOrLineEnd,
   ExpectedText,
+  ExpectedQuotationMark,
+  ExpectedEndOfText,
   ProjectClassNotFound,
   NestedTooDeep
 };
@@ -61,15 +64,21 @@ class TDSLParser : public TBaseParser<TDSLLexer, TDSLASTNodeType, TDSLParserErro
 
  private:
   using TObjectPtr = std::shared_ptr<TSerializableObject>;
+  struct TMember {
+    QString Name;
+    TTextPosition Place;
+  };
 
+  TMember ReadName();
   // Each answers whether reading can go on behind it. They begin with the current token.
-  bool MatchObject(const TObjectPtr& object);
-  bool MatchMembers(const TObjectPtr& object);
+  bool MatchObject(const TObjectPtr& object, const TMember& self);
+  bool MatchMembers(const TObjectPtr& object, const TMember& self);
   bool MatchObjectEnd();
   bool MatchProperty(const TObjectPtr& object);
-  bool MatchPropertyValue(TSerializableObject& object, const QString& name);
-  bool MatchScriptProperty(TSerializableObject& object, const QString& name);
-  bool MatchObjectWithRecovery(const TObjectPtr& parent, const QString& className);
+  bool MatchPropertyValue(TSerializableObject& object, const TMember& member);
+  bool MatchScriptProperty(TSerializableObject& object, const TMember& member);
+  bool MatchObjectWithRecovery(const TObjectPtr& parent, const TMember& member);
+  bool MatchUnknownObject(const TMember& member);
   bool ReadPropertyValue(QString& value);
   void ReadPropertyValueQuotedText(QString& value);
   bool ReadScriptProperty(QString& value);
@@ -79,9 +88,14 @@ class TDSLParser : public TBaseParser<TDSLLexer, TDSLASTNodeType, TDSLParserErro
   bool ExpectOrReport(TDSLTokenKinds kinds, TDSLParserErrorType error);
   void Skip(TDSLTokenKinds kinds);
 
+  void SetValue(TSerializableObject& object, const TPropertyInfo* property, const TMember& member,
+                const QString& value);
+
   const TClassInfo* FProjectClass;
   TObjectPtr FProject;
   int FDepth = 0;
+  int FUnknownDepth = 0;  // of objects whose classes are not registered
+  bool FIsCutOff = false;
 };
 
 }  // namespace Tarvo

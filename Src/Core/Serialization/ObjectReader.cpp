@@ -1,12 +1,43 @@
 #include "Serialization/ObjectReader.h"
 
-#include <cstdio>
-
 #include "Serialization/ObjectWriter.h"
 #include "Utils/Ciphers/Crypto.h"
 #include "Utils/Objects/ClassInfo.h"
+#include "Utils/Text.h"
 
 namespace Tarvo {
+
+namespace {
+
+using enum TOmission::TKind;
+
+void SetText(TSerializableObject& object, const TPropertyInfo& property, const QString& text) {
+  if (!property.SetText(object, text))
+    throw EConvertError(Format(u"\"%s\" is no value of %s", text, property.GetTypeName()));
+}
+
+void SetEncryptedText(TSerializableObject& object, const TPropertyInfo& property, const QString& text) {
+  const QString key = property.GetEncryptionKey();
+  auto value = TCryptoUtils::TryDecryptString(GetCryptoAlgorithm(object), text, key);
+  if (!value && !key.isEmpty())  // older projects have such values in Blowfish, whatever their algorithm
+    value = TCryptoUtils::TryDecryptString(TCryptoAlgorithm::Blowfish, text, key);
+  if (value) return SetText(object, property, *value);
+  object.SetUnreadableValue(property, text);
+  throw ECryptoError(u"The value cannot be decrypted"_s);
+}
+
+template <class F>
+void ReportFailure(const QString& name, const TTextPosition& place, F set) {
+  QString reason;
+  try {
+    return set();
+  } catch (const std::exception&) {
+    reason = name + u" : "_s + CurrentExceptionMessage();
+  }
+  ReportOmission({Value, name, reason, place});
+}
+
+}  // namespace
 
 std::shared_ptr<TSerializableObject> CreateObject(const TClassInfo& info, const QString& name,
                                                   const std::shared_ptr<TSerializableObject>& parent,
@@ -17,39 +48,38 @@ std::shared_ptr<TSerializableObject> CreateObject(const TClassInfo& info, const 
   return object;
 }
 
+void AddChild(TSerializableObject& parent, const std::shared_ptr<TSerializableObject>& child,
+              const QString& name, const TTextPosition& place) {
+  if (!parent.AddChildObject(child)) ReportMisplacedObject(name, GetSerializeName(parent), place);
+}
+
 const TPropertyInfo* FindStoredProperty(const TSerializableObject& object, QStringView name) {
   const TPropertyInfo* property = object.GetClass().FindProperty(name);
   return property && property->IsPublished() && !property->IsReadOnly() ? property : nullptr;
 }
 
-void ReadValue(TSerializableObject& object, const TPropertyInfo& property, const QString& text) try {
-  if (property.IsEncrypted())
-    ReadEncryptedValue(object, property, text);
-  else
-    property.SetText(object, text);
-} catch (const std::exception&) {
-  ReportUnreadValue(CurrentExceptionMessage());
+void ReadValue(TSerializableObject& object, const TPropertyInfo& property, const QString& text,
+               bool isEncrypted, const TTextPosition& place) {
+  ReportFailure(property.GetName(), place, [&] {
+    isEncrypted ? SetEncryptedText(object, property, text) : SetText(object, property, text);
+  });
 }
 
-void ReadExtraValue(ICustomPropertyObject& object, const QString& name, const QString& text) try {
-  object.UpdateProperty(name, text);
-} catch (const std::exception&) {
-  ReportUnreadValue(CurrentExceptionMessage());
+void ReadExtraValue(ICustomPropertyObject& object, const QString& name, const QString& text,
+                    const TTextPosition& place) {
+  ReportFailure(name, place, [&] { object.UpdateProperty(name, text); });
 }
 
-void ReadEncryptedValue(TSerializableObject& object, const TPropertyInfo& property, const QString& text) {
-  const QString key = property.GetEncryptionKey();
-  auto value = TCryptoUtils::TryDecryptString(GetCryptoAlgorithm(object), text, key);
-  if (!value && !key.isEmpty())  // older projects have such values in Blowfish, whatever their algorithm
-    value = TCryptoUtils::TryDecryptString(TCryptoAlgorithm::Blowfish, text, key);
-  if (value) return void(property.SetText(object, *value));
-  object.SetUnreadableValue(property, text);
-  ReportUnreadValue(u"The value of "_s + property.GetName() + u" cannot be decrypted"_s);
+void ReportUnknownClass(const QString& name, const TTextPosition& place) {
+  ReportOmission({UnknownClass, name, u"class : "_s + name + u" not registered"_s, place});
 }
 
-void ReportUnreadValue(const QString& message) {
-  std::fprintf(stdout, "%s\n", qUtf8Printable(message));
-  std::fflush(stdout);
+void ReportMisplacedObject(const QString& name, const QString& parentName, const TTextPosition& place) {
+  ReportOmission({Object, name, Format(u"%s has no place in %s", name, parentName), place});
+}
+
+void ReportUnknownValue(const TSerializableObject& object, const QString& name, const TTextPosition& place) {
+  ReportOmission({Value, name, Format(u"%s has no value \"%s\"", GetSerializeName(object), name), place});
 }
 
 }  // namespace Tarvo

@@ -1,4 +1,5 @@
-// What the readers of all project formats have in common.
+// What the readers of all project formats have in common. What a file has and an object does not take is
+// reported, with the place where it stands.
 #pragma once
 
 #include "Serialization/Common.h"
@@ -9,19 +10,21 @@ namespace Tarvo {
 std::shared_ptr<TSerializableObject> CreateObject(const TClassInfo& info, const QString& name,
                                                   const std::shared_ptr<TSerializableObject>& parent,
                                                   const std::shared_ptr<TSerializableObject>& root);
+void AddChild(TSerializableObject& parent, const std::shared_ptr<TSerializableObject>& child,
+              const QString& name, const TTextPosition& place);
 
 // The property that a file may set under this name, or none.
 const TPropertyInfo* FindStoredProperty(const TSerializableObject& object, QStringView name);
 
-// Set a value from the text that a file has of it. What does not convert or decrypt is reported, and leaves
-// the value that is there.
-void ReadValue(TSerializableObject& object, const TPropertyInfo& property, const QString& text);
-void ReadExtraValue(ICustomPropertyObject& object, const QString& name, const QString& text);
+// Set a value from the text that a file has of it. What does not convert or decrypt leaves the value that is
+// there; only an integer is 0 then.
+void ReadValue(TSerializableObject& object, const TPropertyInfo& property, const QString& text,
+               bool isEncrypted, const TTextPosition& place);
+void ReadExtraValue(ICustomPropertyObject& object, const QString& name, const QString& text,
+                    const TTextPosition& place);
 
-// The same for an encrypted property alone. A conversion that fails raises.
-void ReadEncryptedValue(TSerializableObject& object, const TPropertyInfo& property, const QString& text);
-
-// Tells the user of a value that was not read: a line on standard output.
-void ReportUnreadValue(const QString& message);
+void ReportUnknownClass(const QString& name, const TTextPosition& place);
+void ReportMisplacedObject(const QString& name, const QString& parentName, const TTextPosition& place);
+void ReportUnknownValue(const TSerializableObject& object, const QString& name, const TTextPosition& place);
 
 }  // namespace Tarvo

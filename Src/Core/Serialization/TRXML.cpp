@@ -83,28 +83,23 @@ QString GetTypeFamily(const QString& type) {
 }
 
 void ReadProperty(const TXMLNode& element, TSerializableObject& object) {
-  const TPropertyInfo* property =
-      FindStoredProperty(object, object.GetRenamedProperty(element.GetAttribute(u"name")));
-  if (!property) return;
+  const QString name = element.GetAttribute(u"name");
+  const TPropertyInfo* property = FindStoredProperty(object, object.GetRenamedProperty(name));
+  if (!property) return ReportUnknownValue(object, name, GetPlace(element));
   QString text = ReadXMLText(element);
   const QString storedType = element.GetAttribute(u"type"), type = property->GetTypeName();
   if (!SameAscii(GetTypeFamily(storedType), GetTypeFamily(type))) {
     const auto convert = TSerializationRegistry::GetTypeConvertor(storedType, type);
-    if (!convert) return;
+    if (!convert) return ReportUnknownValue(object, name + u" : "_s + storedType, GetPlace(element));
     text = convert(text);
   }
-  if (element.GetAttribute(u"Encrypted") == u"1") return ReadEncryptedValue(object, *property, text);
-  try {
-    property->SetText(object, text);
-  } catch (const ECryptoError& error) {  // the object keeps the text
-    ReportUnreadValue(error.GetMessage());
-  }
+  ReadValue(object, *property, text, element.GetAttribute(u"Encrypted") == u"1", GetPlace(element));
 }
 
-const TClassInfo* FindClass(const QString& name) {
+const TClassInfo* FindClass(const TXMLNode& element) {
+  const QString name = element.GetAttribute(u"Class");
   const TClassInfo* info = TSerializationRegistry::FindClassByClassName(name);
-  if (!info)
-    ReportOmission({TOmission::TKind::UnknownClass, name, u"class : "_s + name + u" not registered"_s});
+  if (!info) ReportUnknownClass(name, GetPlace(element));
   return info;
 }
 
@@ -117,14 +112,16 @@ void ReadMembers(const TXMLNode& element, const std::shared_ptr<TSerializableObj
     if (kind == u"Property") {
       ReadProperty(member, *object);
     } else if (kind == u"CustomProperty" && extended) {
-      extended->UpdateProperty(member.GetAttribute(u"name"), ReadXMLText(member));
+      ReadExtraValue(*extended, member.GetAttribute(u"name"), ReadXMLText(member), GetPlace(member));
     } else if (kind == u"Object") {
-      const QString name = member.GetAttribute(u"Class");
-      const TClassInfo* info = FindClass(name);
+      const TClassInfo* info = FindClass(member);
       if (!info) continue;
+      const QString name = member.GetAttribute(u"Class");
       const auto child = CreateObject(*info, name, object, root);
       ReadMembers(member, child, root);
-      object->AddChildObject(child);
+      AddChild(*object, child, name, GetPlace(member));
+    } else {
+      ReportUnknownValue(*object, kind, GetPlace(member));
     }
   }
   if (element.HasAttribute(u"XMLID")) object->SetObjectID(element.GetAttribute(u"XMLID"));
@@ -149,10 +146,9 @@ std::shared_ptr<TSerializableObject> TTRXMLReader::ReadObject() {
     FNext = FNext.GetNextSibling();
   } while (FNext && FNext.GetName() != u"Object");
 
-  const QString name = element.GetAttribute(u"Class");
-  const TClassInfo* info = FindClass(name);
+  const TClassInfo* info = FindClass(element);
   if (!info) return nullptr;
-  const auto object = CreateObject(*info, name, nullptr, nullptr);
+  const auto object = CreateObject(*info, element.GetAttribute(u"Class"), nullptr, nullptr);
   ReadMembers(element, object, object);
   return object;
 }

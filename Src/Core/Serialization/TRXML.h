@@ -31,7 +31,7 @@ class TTRXMLWriter {
 class TTRXMLReader {
  public:
   explicit TTRXMLReader(const TXMLDocument& document);
-  // None behind the last one, and where its class is not registered. A value that does not convert raises.
+  // None behind the last one, and where its class is not registered.
   std::shared_ptr<TSerializableObject> ReadObject();
 
  private:

@@ -45,25 +45,30 @@ void ReadObject(const TXMLNode& element, const std::shared_ptr<TSerializableObje
 void ReadChild(const TXMLNode& element, const QString& name,
                const std::shared_ptr<TSerializableObject>& parent,
                const std::shared_ptr<TSerializableObject>& root) {
+  const TTextPosition place = GetPlace(element);
   if (const TClassInfo* info = TSerializationRegistry::FindClass(name).ClassType) {
     const auto child = CreateObject(*info, name, parent, root);
     ReadObject(element, child, root);
-    parent->AddChildObject(child);
-  } else if (name.contains(u'.')) {  // else it is a value that the class has no more
-    ReportOmission({TOmission::TKind::UnknownClass, name, u"class : "_s + name + u" not registered"_s});
+    AddChild(*parent, child, name, place);
+  } else if (name.contains(u'.')) {
+    ReportUnknownClass(name, place);
+  } else {
+    ReportUnknownValue(*parent, name, place);
   }
 }
 
 void ReadMember(const TXMLNode& element, const std::shared_ptr<TSerializableObject>& object,
                 const std::shared_ptr<TSerializableObject>& root) {
   QString name = element.GetName();
+  const TTextPosition place = GetPlace(element);
   if (name.startsWith(u"as.", Qt::CaseInsensitive)) {
     name.remove(0, 3);
     auto* extended = dynamic_cast<ICustomPropertyObject*>(object.get());
-    if (extended && extended->HasProperty(name)) return ReadExtraValue(*extended, name, ReadXMLText(element));
+    if (extended && extended->HasProperty(name))
+      return ReadExtraValue(*extended, name, ReadXMLText(element), place);
   }
   if (const TPropertyInfo* property = FindStoredProperty(*object, name))
-    ReadValue(*object, *property, ReadXMLText(element));
+    ReadValue(*object, *property, ReadXMLText(element), property->IsEncrypted(), place);
   else
     ReadChild(element, name, object, root);
 }
@@ -71,10 +76,14 @@ void ReadMember(const TXMLNode& element, const std::shared_ptr<TSerializableObje
 // An object without any member stays as it was made.
 void ReadObject(const TXMLNode& element, const std::shared_ptr<TSerializableObject>& object,
                 const std::shared_ptr<TSerializableObject>& root) {
-  const std::vector<TXMLNode> members = element.GetElements();
-  if (members.empty()) return;
+  if (!element.GetFirstChild()) return;
   const TObjectStateScope reading(*object, TObjectState::osReading);
-  for (const TXMLNode& member : members) ReadMember(member, object, root);
+  for (TXMLNode node = element.GetFirstChild(); node; node = node.GetNextSibling()) {
+    if (node.GetKind() == TXMLNodeKind::Element)
+      ReadMember(node, object, root);
+    else if (node.GetKind() != TXMLNodeKind::Other && !Trim(node.GetText()).isEmpty())
+      ReportUnknownValue(*object, Trim(node.GetText()).toString(), GetPlace(element));
+  }
   object->Loaded();
 }
 
@@ -94,19 +103,28 @@ std::shared_ptr<TSerializableObject> TXMLReader::Deserialize(const TXMLDocument&
   const QString name = first.GetName();
   const TClassInfo* info = TSerializationRegistry::FindClass(name).ClassType;
   if (!info) {
-    ReportOmission({TOmission::TKind::UnknownClass, name, u"class not found for : "_s + name});
+    ReportOmission(
+        {TOmission::TKind::UnknownClass, name, u"class not found for : "_s + name, GetPlace(first)});
     return nullptr;
   }
   const auto root = CreateObject(*info, name, nullptr, nullptr);
   ReadObject(first, root, root);
+  for (const TXMLNode& other : element.GetElements())
+    if (other != first) ReportMisplacedObject(other.GetName(), element.GetName(), GetPlace(other));
   return root;
 }
+
+TTextPosition GetPlace(const TXMLNode& element) { return {.Line = element.GetLine()}; }
 
 void WriteXMLText(TXMLNode element, const QString& text, bool asCData) {
   const QString escaped = EscapeForXML(text, true, false);
   asCData ? element.SetCData(escaped) : element.SetText(escaped);
 }
 
-QString ReadXMLText(const TXMLNode& element) { return UnEscapeForXML(element.GetText()); }
+QString ReadXMLText(const TXMLNode& element) {
+  for (const TXMLNode& inner : element.GetElements())
+    ReportMisplacedObject(inner.GetName(), element.GetName(), GetPlace(inner));
+  return UnEscapeForXML(element.GetText());
+}
 
 }  // namespace Tarvo

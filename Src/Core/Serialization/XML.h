@@ -15,6 +15,7 @@
 
 #include <memory>
 
+#include "Serialization/TextPosition.h"
 #include "Utils/XML/XML.h"
 
 namespace Tarvo {
@@ -34,8 +35,11 @@ class TXMLReader {
   static std::shared_ptr<TSerializableObject> Deserialize(const TXMLDocument& document);
 };
 
-// The text of a value in all formats that are XML. It is escaped once more than XML asks for.
+// The text of a value in all formats that are XML. It is escaped once more than XML asks for. An element in
+// it is reported.
 void WriteXMLText(TXMLNode element, const QString& text, bool asCData);
 QString ReadXMLText(const TXMLNode& element);
+
+TTextPosition GetPlace(const TXMLNode& element);  // in its file, for messages
 
 }  // namespace Tarvo

@@ -1,7 +1,6 @@
 #include "BuiltIn/Variables/SetVariableAction.h"
 
 #include "BuiltIn/VariableReference.h"
-#include "Serialization/ObjectReader.h"
 #include "Serialization/ObjectWriter.h"
 #include "Utils/Ciphers/Crypto.h"
 #include "Utils/Objects/ClassTable.h"
@@ -186,7 +185,7 @@ void TSetVariableAction::SetToken(const QString& token) {
   FNewValue = value.value_or(QString());
   FUnreadableToken = value ? QString() : token;
   FIsFromToken = !token.isEmpty();
-  if (!value) ReportUnreadValue(UnreadableToken);
+  if (!value) ReportOmission({TOmission::TKind::Value, u"Token"_s, UnreadableToken});
 }
 
 // The run.

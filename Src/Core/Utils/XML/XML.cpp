@@ -45,7 +45,7 @@ xmlNode* Tree(void* node) { return static_cast<xmlNode*>(node); }
 const char* Chars(const xmlChar* text) { return reinterpret_cast<const char*>(text); }
 const xmlChar* XmlChars(const QByteArray& text) { return reinterpret_cast<const xmlChar*>(text.constData()); }
 
-QString ToText(const xmlChar* text) { return QString::fromUtf8(Chars(text)); }
+QString ToText(const xmlChar* text) { return DecodeText(Chars(text), TTextEncoding::Utf8); }
 
 QByteArray ToXml(QStringView text) {
   if (std::ranges::all_of(text, IsXMLCharacter)) return text.toUtf8();
@@ -175,7 +175,8 @@ TOwned<xmlDoc> Parse(const QByteArray& bytes, const char* encoding, const QByteA
   // Without entities no document can name a file, or grow beyond its size.
   parser->sax->entityDecl = [](void*, const xmlChar*, int, const xmlChar*, const xmlChar*, xmlChar*) {};
   const int options = XML_PARSE_NOENT | XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING |
-                      XML_PARSE_HUGE | XML_PARSE_COMPACT | (encoding ? XML_PARSE_IGNORE_ENC : 0);
+                      XML_PARSE_HUGE | XML_PARSE_COMPACT | XML_PARSE_BIG_LINES |
+                      (encoding ? XML_PARSE_IGNORE_ENC : 0);
   TOwned<xmlDoc> document(xmlCtxtReadMemory(parser.get(), bytes.data(), int(bytes.size()),
                                             fileName.isEmpty() ? nullptr : fileName.data(), encoding,
                                             options));
@@ -225,6 +226,8 @@ QString TXMLNode::GetName() const {
 TXMLNode TXMLNode::GetParent() const { return TXMLNode(FNode ? Tree(FNode)->parent : nullptr); }
 TXMLNode TXMLNode::GetFirstChild() const { return TXMLNode(FNode ? Tree(FNode)->children : nullptr); }
 TXMLNode TXMLNode::GetNextSibling() const { return TXMLNode(FNode ? Tree(FNode)->next : nullptr); }
+
+int TXMLNode::GetLine() const { return FNode ? int(xmlGetLineNo(Tree(FNode))) : 0; }
 
 TXMLNode TXMLNode::GetElement(QStringView name) const {
   return TXMLNode(FNode ? FindElement(Tree(FNode)->children, name) : nullptr);
@@ -304,7 +307,8 @@ QString TXMLNode::GetXML(int indentStep) const {
   if (!FNode) return {};
   QString text;
   if (IsDocument(Tree(FNode))) text = QString::fromLatin1(GetDeclaration(Tree(FNode)->doc->standalone, {}));
-  SerializeXML(Tree(FNode), indentStep, [&](const QByteArray& piece) { text += QString::fromUtf8(piece); });
+  SerializeXML(Tree(FNode), indentStep,
+               [&](const QByteArray& piece) { text += DecodeText(piece, TTextEncoding::Utf8); });
   return text;
 }
 

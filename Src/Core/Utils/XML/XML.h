@@ -29,6 +29,7 @@ class TXMLNode {
   TXMLNode GetParent() const;
   TXMLNode GetFirstChild() const;
   TXMLNode GetNextSibling() const;
+  int GetLine() const;  // of the file that it was read from; 0 for a new one
 
   // The first child element of that name, and all of them; without a name, of any.
   TXMLNode GetElement(QStringView name = {}) const;

@@ -217,7 +217,7 @@ TEncodedStream::TEncodedStream(QIODevice& stream, const QByteArray& encoding, bo
 void TEncodedStream::Write(const QByteArray& text) {
   if (FEncoding == "UTF-8") return WriteBytes(FStream, text);
   if (FEncoding == "UTF-16")
-    return WriteBytes(FStream, EncodeText(QString::fromUtf8(text), TTextEncoding::Utf16LE));
+    return WriteBytes(FStream, EncodeText(DecodeText(text, TTextEncoding::Utf8), TTextEncoding::Utf16LE));
   xmlCharEncodingHandler* encoder = xmlFindCharEncodingHandler(FEncoding);
   if (!encoder) throw EException(u"Unknown XML encoding : "_s + QString::fromLatin1(FEncoding));
   QByteArray bytes;
