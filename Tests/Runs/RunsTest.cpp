@@ -26,7 +26,7 @@ class Runs : public testing::TestWithParam<std::string> {};
 
 TEST_P(Runs, GiveTheirLog) {
   const QString name = QString::fromStdString(GetParam());
-  QTemporaryDir folder;
+  QTemporaryDir folder(QDir::tempPath() + u"/50% off, My%20Files%20"_s);  // no part of it is a reference
   const QString project = folder.filePath(name + u".orp5"_s);
   const QString file = name + u".orp5"_s;
   ASSERT_TRUE(QFile::copy(RunsFolder().filePath(file), project) ||

@@ -87,6 +87,23 @@ TEST_F(Expansion, PutsValuesInPlaceOfReferences) {
   for (const auto& c : cases) EXPECT_EQ(Expand(c.Text), c.Expected) << c.Text.toStdString();
 }
 
+TEST_F(Expansion, LeavesTextsThatAreNoExpressions) {
+  const auto predefined = New<TVariableNamespace>();
+  predefined->SetNameSpaceScope(TVariableScope::vtSystem);
+  predefined->SetParentNamespace(Environment);
+  Variables->SetParentNamespace(predefined);
+  const QString folder = u"/50% off/%A%"_s;
+  predefined->AddVariable({.Name = u"ORPROJECTDIR"_s, .DefaultValue = folder});
+  predefined->AddVariable({.Name = u"PROJECTFILE"_s, .DefaultValue = u"%A%"_s});
+  Environment->AddVariable({.Name = u"TARVO_FORMAT"_s, .DefaultValue = u"%Y-%m"_s});
+  Add(u"A"_s, 5, btInteger);
+  Add(u"OUT"_s, folder + u"/%A%"_s);
+  EXPECT_EQ(Expand(u"%ORPROJECTDIR%|%ProjectFile%|%OUT%|%TARVO_FORMAT%"_s),
+            folder + u"|%A%|"_s + folder + u"/5|%Y-%m"_s);
+  Add(u"PROJECTFILE"_s, u"%A%"_s);
+  EXPECT_EQ(Expand(u"%PROJECTFILE%"_s), u"5"_s);
+}
+
 TEST(Descriptor, HasTheMembersOfItsType) {
   const auto text = std::make_shared<TValueDescriptor>(u"straße "_s);
   EXPECT_EQ(text->GetObjectTypeName(), u"string"_s);

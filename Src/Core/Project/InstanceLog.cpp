@@ -74,7 +74,7 @@ void TInstanceLog::Open(const TProjectFile& project, TProjectLogMode mode,
                         const TDBProgressCallback& progress) {
   FWantsTemporary = mode == TProjectLogMode::UseTemp;
   if (project.Version != CurrentProjectFileVersion || FWantsTemporary) return OpenTemporary();
-  const QString fileName = project.ExpandExpression(LogFileName(project, mode));
+  const QString fileName = LogFileName(project, mode);
   const QFileInfo file(ToHostPath(fileName));
   if (file.exists() && !file.isWritable()) throw EException(u"Log file is read only: "_s + fileName);
   if (!GetArchive().Open(fileName, false, progress))

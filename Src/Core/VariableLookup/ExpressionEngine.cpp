@@ -6,6 +6,7 @@
 #include "VariableLookup/Interfaces.h"
 #include "Variables/AntiRecursion.h"
 #include "Variables/Exceptions.h"
+#include "Variables/GlobalNamespaceManager.h"
 #include "Variables/Utils.h"
 
 namespace Tarvo {
@@ -15,6 +16,14 @@ namespace {
 constexpr qsizetype ShortestMaskedText = 4;
 
 QString ToText(const TVariant& value) { return FormatValue(TVariableType::btVariant, {}, value); }
+
+bool MayHoldReferences(const QString& text) { return text.contains(u'%') || text.contains(u'$'); }
+
+// What the machine gives need not be meant as an expression.
+bool IsOfTheMachine(const IVariable& variable) {
+  const TVariableScope scope = variable.GetVariableScope();
+  return scope == TVariableScope::vtEnvironment || scope == TVariableScope::vtSystem;
+}
 
 }  // namespace
 
@@ -26,7 +35,7 @@ TExpressionEngine::TExpressionEngine(TVariableNamespace& variableNamespace, IKQP
                              }} {}
 
 QString TExpressionEngine::ExpandExpression(const QString& text, bool raiseExceptions) {
-  if (!text.contains(u'%') && !text.contains(u'$')) return text;
+  if (!MayHoldReferences(text)) return text;
   const TExpansion expansion = TryExpand(text);
   if (raiseExceptions && !expansion.Error.isEmpty()) throw EInvalidExpressionException(expansion.Error);
   return expansion.Object ? ToText(expansion.Object->GetValue()) : expansion.Text;
@@ -77,18 +86,31 @@ QString TExpressionEngine::ValueOf(const IVariable& variable, bool useDefault, b
   if (value.GetKind() != TVariant::TKind::Text)
     return variable.GetIsMacro() ? ToText(value)
                                  : FormatValue(variable.GetVariableType(), variable.GetFormatString(), value);
-  if (!expandValue) return value.ToText();
+  if (!expandValue || IsProjectPath(variable)) return value.ToText();
 
   const TVariableAntiRecursion mark(variable, u"Recursive Variable reference found : ");
   try {
-    const QString text = ExpandExpression(value.ToText(), true);
+    const QString text = ExpandValue(value.ToText());
     if (variable.GetIsPassword()) FSecrets.push_back(text);
     return text;
   } catch (const EInvalidExpressionException&) {
+    if (IsOfTheMachine(variable)) return value.ToText();
     if (!variable.GetIsPassword()) throw;
     throw EVariableException(u"The references in the value of this variable cannot be expanded : "_s +
                              variable.GetName());
   }
+}
+
+// Values are often made of the project's folder, whose name may look like a reference.
+QString TExpressionEngine::ExpandValue(const QString& text) {
+  if (!MayHoldReferences(text)) return text;
+  const auto predefined = FResolver.VariableNamespace.ResolveNamespace(TVariableScope::vtSystem);
+  const auto folder = predefined ? predefined->GetVariable(u"ORPROJECTDIR") : nullptr;
+  const QString name = folder ? folder->GetAsString() : QString();
+  if (!MayHoldReferences(name)) return ExpandExpression(text, true);
+  QStringList pieces = text.split(name);
+  for (QString& piece : pieces) piece = ExpandExpression(piece, true);
+  return pieces.join(name);
 }
 
 // References in a text are not expanded yet, but a macro is computed.

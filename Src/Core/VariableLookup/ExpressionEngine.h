@@ -32,6 +32,7 @@ class TExpressionEngine {
   TExpansion TryExpand(const QString& text);
   QString ValueOf(const TReference& reference);
   QString ValueOf(const IVariable& variable, bool useDefault, bool expandValue);
+  QString ExpandValue(const QString& text);
   TVariant ReadVariable(const IVariable& variable, bool useDefault);
   TVariant ReadMacro(const IVariable& variable);
   TVariant MaskSecrets(const TVariant& value) const;

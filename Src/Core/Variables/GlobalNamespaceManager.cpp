@@ -154,6 +154,14 @@ bool IsProtectedVariable(QStringView name) {
                  name);
 }
 
+bool IsProjectPath(const IVariable& variable) {
+  if (variable.GetVariableScope() != TVariableScope::vtSystem) return false;
+  const QString name = variable.GetName();
+  const bool isOther = name.startsWith(u"OR", Qt::CaseInsensitive);
+  return IsOneOf({u"PROJECT", u"PROJECTDIR", u"PROJECTFILENAME", u"PROJECTFILE", u"PROJECTEXT"},
+                 QStringView(name).sliced(isOther ? 2 : 0));
+}
+
 bool IsReservedWord(QStringView name) {
   return IsOneOf({u"Environment", u"Application", u"Project", u"Local"}, name);
 }

@@ -30,6 +30,10 @@ class TCoreGlobalVariableNamespaceManager {
 bool IsProtectedVariable(QStringView name);  // one that the engine sets itself
 bool IsReservedWord(QStringView name);       // the name of a namespace
 
+// Whether it is one of the predefined variables that say where the project is. A file may have any name, so
+// their values are no expressions.
+bool IsProjectPath(const IVariable& variable);
+
 TCoreGlobalVariableNamespaceManager& GlobalVariableNamespaces();
 
 }  // namespace Tarvo
