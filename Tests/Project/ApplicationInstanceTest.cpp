@@ -69,6 +69,7 @@ TEST_F(Instance, SavesWhatItOpensAgain) {
   EXPECT_EQ(ProjectOf(*opened)->GetInfo().GetProperties().Author, u"Somebody"_s);
   opened->LoadWatchList();
   EXPECT_EQ(opened->GetWatchList(), saved->GetWatchList());
+  EXPECT_EQ(Value(*opened, u"V"_s), u"2"_s);
   opened->ResetVariables();
   EXPECT_EQ(Value(*opened, u"V"_s), u"2"_s);
 }

@@ -2,6 +2,8 @@
 #include <atomic>
 #include <random>
 
+#include <QTemporaryDir>
+
 #include "Stepping/TestRun.h"
 #include "Stepping/TimeoutMonitorThread.h"
 
@@ -35,6 +37,32 @@ TEST_F(TRunTest, RecordsTheEndWhenAnErrorEscapes) {
   Run();
   EXPECT_FALSE(Runner.GetRunResult());
   EXPECT_TRUE(Runner.GetState().IsStopped);
+}
+
+TEST_F(TRunTest, KeepsValuesForTheNextOne) {
+  const QTemporaryDir folder;
+  const QString file = folder.filePath(u"a.orp5"_s);
+  const auto variables = Application->GetVariableNameSpace();
+  const auto count = variables->AddVariable(
+      {.Name = u"COUNT"_s, .Type = TVariableType::btInteger, .DefaultValue = u"0"_s, .IsPersistent = true});
+  Application->SaveProject(file, true);
+  Add()->OnExecute = [&](TScriptedAction&) {
+    return count->Change([](const TVariant& value) { return value.ToInt64() + 1; });
+  };
+  for (int runs = 1; runs <= 3; ++runs) {
+    Application->ResetVariables();
+    Run();
+    const auto next = NewApplicationInstance();
+    next->LoadProject(file, TProjectLogMode::DontLoad);
+    EXPECT_EQ(next->GetVariableNameSpace()->GetVariableValue(u"COUNT"), TVariant(qint64(runs)));
+  }
+
+  variables->AddVariable({.Name = u"2nd"_s, .IsPersistent = true});
+  testing::internal::CaptureStderr();
+  Run();
+  EXPECT_NE(testing::internal::GetCapturedStderr().find("\"2nd\" is not a valid XML name"),
+            std::string::npos);
+  EXPECT_TRUE(Runner.GetRunResult());
 }
 
 TEST_F(TRunTest, IgnoresAStopBetweenRuns) {

@@ -76,8 +76,9 @@ void VisitActions(const TKQProject& project, const std::function<void(TKQAction&
   for (const auto& list : project.GetActionLists().GetOwnLists()) list->VisitActions(visit);
 }
 
-// What is kept beside the project's file, but belongs to its actions.
+// What is kept beside the project's file, but belongs to its variables and actions.
 void ApplySideFiles(TKQProject& project) {
+  project.RestoreValues();
   TStringList collapsedNodes = project.GetInfo().GetCollapsedNodes();
   collapsedNodes.Sort();
   VisitActions(project, [&](TKQAction& action) {
@@ -387,7 +388,7 @@ void TKQApplication::ResetNonProxyVariables() {
 
 // What does not begin with default values of variables.
 void TKQApplication::ResetProjectData() {
-  FProject->GetInfo().LoadPersistentVariables(FProject->GetCryptoAlgorithm(), *FProject->GetVariables());
+  FProject->RestoreValues();
   FProject->GetProjectObjectList()->ResetObjects();
 }
 

@@ -1,7 +1,6 @@
 #include "Project/Info.h"
 
 #include <algorithm>
-#include <map>
 
 #include <QFileInfo>
 
@@ -19,13 +18,6 @@ namespace Tarvo {
 namespace {
 
 using TContent = TKQProjectInfo::TContent;
-
-template <class T>
-auto* FindKey(T& sections, QStringView key) {
-  const auto found =
-      std::ranges::find_if(sections, [key](const auto& section) { return SameLetters(section.Key, key); });
-  return found == sections.end() ? nullptr : &*found;
-}
 
 bool FileExists(const QString& fileName) { return QFileInfo::exists(ToHostPath(fileName)); }
 
@@ -94,14 +86,22 @@ void ReadOldFiles(const QString& fileName, TContent& content) try {
   // The project opens without it.
 }
 
+// A password that another computer has stored may be unreadable here. It is kept until there is a new one.
+QString EncryptPassword(TCryptoAlgorithm algorithm, const QString& value, const QString* stored) {
+  if (value.isEmpty() && stored && !TCryptoUtils::TryDecryptString(algorithm, *stored)) return *stored;
+  return TCryptoUtils::EncryptString(algorithm, value);
+}
+
 // Values of variables, as texts. The format that a variable is shown in would lose some of them.
-TNameMap<QString> GetPersistentValues(TCryptoAlgorithm algorithm, const TVariableNamespace& variables) {
+TNameMap<QString> GetPersistentValues(TCryptoAlgorithm algorithm, const TVariableNamespace& variables,
+                                      const TNameMap<QString>& stored) {
   TNameMap<QString> values;
   for (const auto& variable : variables.Variables()) {
     if (!variable->GetIsPersistent() || !variable->CanConvertToString()) continue;
+    const QString name = variable->GetName();
     const QString value = FormatValue(variable->GetVariableType(), {}, variable->GetAsVariant());
-    values[variable->GetName()] =
-        variable->GetIsPassword() ? TCryptoUtils::EncryptString(algorithm, value) : value;
+    values[name] =
+        variable->GetIsPassword() ? EncryptPassword(algorithm, value, FindName(stored, name)) : value;
   }
   return values;
 }
@@ -134,7 +134,7 @@ class TContentWriter {
 
   void WriteSections(TXMLNode parent, QStringView elementName, QStringView keyName,
                      const TValueSections& sections) {
-    for (const auto& section : sections.GetSections()) {
+    for (const auto& [number, section] : sections.GetSections()) {
       TXMLNode element = parent.AddElement(elementName);
       element.SetAttribute(keyName, section.Key);
       for (const auto& [name, text] : section.Values)
@@ -166,7 +166,8 @@ class TContentWriter {
 // Values in sections.
 
 const TValueSections::TSection* TValueSections::FindSection(QStringView key) const {
-  return FindKey(FSections, key);
+  const size_t* number = FindName(FNumbers, key);
+  return number ? &FSections.at(*number) : nullptr;
 }
 
 QString TValueSections::GetValue(QStringView key, QStringView name) const {
@@ -177,20 +178,24 @@ QString TValueSections::GetValue(QStringView key, QStringView name) const {
 }
 
 void TValueSections::SetValue(const QString& key, const QString& name, const QString& text) {
-  TSection* section = FindKey(FSections, key);
-  if (!section) section = &FSections.emplace_back(TSection{key, {}});
-  const auto value = std::ranges::find_if(section->Values,
+  const size_t next = FSections.empty() ? 0 : FSections.rbegin()->first + 1;
+  const size_t number = FNumbers.emplace(key, next).first->second;
+  TSection& section = FSections.try_emplace(number, TSection{key, {}}).first->second;
+  const auto value = std::ranges::find_if(section.Values,
                                           [&](const TValue& other) { return SameLetters(other.Name, name); });
-  if (value == section->Values.end())
-    section->Values.push_back({name, text});
+  if (value == section.Values.end())
+    section.Values.push_back({name, text});
   else if (text.isEmpty())
-    section->Values.erase(value);
+    section.Values.erase(value);
   else
     value->Text = text;
 }
 
 void TValueSections::RemoveSection(QStringView key) {
-  std::erase_if(FSections, [key](const TSection& section) { return SameLetters(section.Key, key); });
+  const auto found = FNumbers.find(key);
+  if (found == FNumbers.end()) return;
+  FSections.erase(found->second);
+  FNumbers.erase(found);
 }
 
 // The project's information.
@@ -281,28 +286,36 @@ std::vector<QString> TKQProjectInfo::PropertySetGetNames(const QString& property
 
 void TKQProjectInfo::SavePersistentVariables(TCryptoAlgorithm algorithm,
                                              const TVariableNamespace& variables) {
-  auto values = GetPersistentValues(algorithm, variables);
-  Change([&](TContent& content) { content.Variables = std::move(values); });
+  auto values = GetPersistentValues(algorithm, variables, GetVariables());
+  const auto content = FContent.Lock();
+  if (values == content->Variables) return;
+  content->Variables = std::move(values);
+  content->IsModified = true;
 }
 
 void TKQProjectInfo::UpdatePersistentVariables(TCryptoAlgorithm algorithm,
                                                const TVariableNamespace& variables) {
-  const auto values = GetPersistentValues(algorithm, variables);
-  Change([&](TContent& content) {
-    for (const auto& [name, value] : values) content.Variables.insert_or_assign(name, value);
-  });
+  const auto values = GetPersistentValues(algorithm, variables, GetVariables());
+  const auto content = FContent.Lock();
+  for (const auto& [name, value] : values) {
+    QString& stored = content->Variables[name];
+    content->IsModified = content->IsModified || stored != value;
+    stored = value;
+  }
 }
 
 void TKQProjectInfo::LoadPersistentVariables(TCryptoAlgorithm algorithm,
                                              TVariableNamespace& variables) const {
-  const auto values = FContent.Lock()->Variables;
+  const auto values = GetVariables();
   for (const auto& variable : variables.Variables()) {
     const QString* value = FindName(values, variable->GetName());
     const bool isOwn = variable->GetVariableScope() == TVariableScope::vtProject && !variable->GetIsProxy();
     if (!value || !isOwn || !variable->GetIsPersistent()) continue;
     try {
-      variable->SetAsVariant(variable->GetIsPassword() ? TCryptoUtils::DecryptString(algorithm, *value)
-                                                       : *value);
+      const auto text =
+          variable->GetIsPassword() ? TCryptoUtils::TryDecryptString(algorithm, *value) : *value;
+      if (!text) throw ECryptoError(u"The value of "_s + variable->GetName() + u" cannot be decrypted"_s);
+      variable->SetAsVariant(*text);
     } catch (const EException& error) {
       ReportOmission({TOmission::TKind::Value, variable->GetName(), error.GetMessage()});
     }

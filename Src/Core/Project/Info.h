@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <vector>
 
 #include "Project/Interfaces.h"
@@ -26,10 +27,11 @@ class TValueSections {
   QString GetValue(QStringView key, QStringView name) const;  // empty when there is none
   const TSection* FindSection(QStringView key) const;         // none when there is none
   void RemoveSection(QStringView key);
-  const std::vector<TSection>& GetSections() const { return FSections; }
+  const std::map<size_t, TSection>& GetSections() const { return FSections; }
 
  private:
-  std::vector<TSection> FSections;
+  std::map<size_t, TSection> FSections;  // by numbers that grow
+  TNameMap<size_t> FNumbers;             // by key
 };
 
 // What a project remembers without it being part of what it does: values of actions, property sets and
@@ -67,7 +69,7 @@ class TKQProjectInfo : public IKQProjectInfo {
   std::vector<QString> PropertySetGetNames(const QString& propertySet) const;
 
   // The values of persistent variables. Passwords are encrypted. Save forgets all other values, Update does
-  // not.
+  // not. What has its value already stays as it is.
   void SavePersistentVariables(TCryptoAlgorithm algorithm, const TVariableNamespace& variables);
   void UpdatePersistentVariables(TCryptoAlgorithm algorithm, const TVariableNamespace& variables);
   // A value that no longer fits its variable is reported and left out.
@@ -101,6 +103,7 @@ class TKQProjectInfo : public IKQProjectInfo {
  private:
   template <class F>
   void Change(F change);
+  TNameMap<QString> GetVariables() const { return FContent.Lock()->Variables; }
 
   TGuarded<QString> FFileName;
   TGuarded<TContent> FContent;

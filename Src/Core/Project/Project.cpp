@@ -215,6 +215,13 @@ void TKQProject::ResetBuildStatus() {
   for (const auto& list : FActionLists->ToList()) list->Reset();
 }
 
+void TKQProject::RestoreValues() { FInfo->LoadPersistentVariables(FCryptoAlgorithm, *FVariables); }
+
+void TKQProject::KeepValues() {
+  FInfo->UpdatePersistentVariables(FCryptoAlgorithm, *FVariables);
+  if (FInfo->GetModified()) FInfo->Save();
+}
+
 void TKQProject::ResetLocalVariables() {
   for (const auto& list : FActionLists->ToList()) list->ResetLocalVariablesForDesignTime();
 }

@@ -89,6 +89,10 @@ class TKQProject : public IKQProject {
       const std::vector<std::shared_ptr<TKQAction>>& actions, bool includeChildActions);
 
   void ResetBuildStatus();  // before a run
+  // Persistent variables get the values that the project remembers, and it remembers theirs and those of
+  // actions.
+  void RestoreValues();
+  void KeepValues();
   void ResetLocalVariables();
   void ReloadAllCustomActionsFromPackageDefs();
 

@@ -91,6 +91,7 @@ void TProjectTask::Execute() {
     error = std::current_exception();
     FResult.Success = false;
   }
+  KeepValues();
   if (FStepper->GetCancellationToken().stop_requested())
     FResult = {.Success = false, .BuildStopped = true, .Interrupted = true, .Failure = FResult.Failure};
   SendEndMessage();
@@ -102,6 +103,15 @@ void TProjectTask::Reset() {
   FProject->ResetBuildStatus();
   for (const auto& counter : {u"IGNOREDERRORS"_s, u"ERRORCOUNT"_s, u"ORIGNOREDRUNERRORS"_s, u"ORRUNERRORS"_s})
     FApplication->GetVariableNameSpace()->SetVariableValue(counter, 0);
+}
+
+// What cannot be kept does not make the run a failure.
+void TProjectTask::KeepValues() {
+  try {
+    FProject->KeepValues();
+  } catch (const EException& error) {
+    ReportOmission({TOmission::TKind::Value, FProject->GetName(), error.GetMessage()});
+  }
 }
 
 void TProjectTask::SendStartMessage() {
