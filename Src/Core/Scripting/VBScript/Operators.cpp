@@ -84,11 +84,18 @@ TValue CalculateCurrency(const TValue& left, const TValue& right) {
   return {TKind::Currency, result.ToCurrency()};
 }
 
+bool IsUsual(const TValue& value) { return value.IsShortWhole() || value.GetKind() == TKind::Double; }
+
 template <class T>
 TValue Calculate(const TValue& leftValue, const TValue& rightValue) {
-  if (leftValue.IsWhole() && rightValue.IsWhole() && leftValue.GetKind() != TKind::Boolean &&
-      rightValue.GetKind() != TKind::Boolean)
-    return CalculateWhole<T>(leftValue, rightValue);
+  // Most numbers need none of what follows.
+  if (leftValue.IsShortWhole() && rightValue.IsShortWhole()) return CalculateWhole<T>(leftValue, rightValue);
+  if (IsUsual(leftValue) && IsUsual(rightValue)) {
+    const auto numberOf = [](const TValue& value) {
+      return value.IsShortWhole() ? double(value.GetWhole()) : value.GetNumber();
+    };
+    return CheckedNumber(TKind::Double, T::Number(numberOf(leftValue), numberOf(rightValue)));
+  }
 
   const TOperands operands(leftValue, rightValue);
   if (operands.HaveNull()) return TValue::Null();
