@@ -1,13 +1,25 @@
 #include "Scripting/Automation/Objects.h"
 
+#include "Scripting/Automation/Dictionary.h"
+#include "Scripting/Automation/FileSystemObject.h"
+#include "Scripting/Automation/RegExp.h"
 #include "Scripting/Automation/ScriptError.h"
-#include "Utils/NameMap.h"
+#include "Scripting/Automation/Shell.h"
 
 namespace Tarvo {
 
 std::shared_ptr<IDispatch> CreateAutomationObject(const QString& name,
-                                                  const std::shared_ptr<TScriptContext>&) {
+                                                  const std::shared_ptr<TScriptContext>& context) {
+  if (SameAscii(name, u"Scripting.FileSystemObject")) return New<TFileSystemObject>(context);
+  if (SameAscii(name, u"Scripting.Dictionary")) return New<TDictionary>();
+  if (SameAscii(name, u"VBScript.RegExp")) return New<TRegExp>();
+  if (SameAscii(name, u"WScript.Shell")) return New<TShell>(context);
   throw EScriptError(TScriptErrorNumber::CannotCreateObject, name);
+}
+
+std::shared_ptr<IDispatch> OpenTextStream(const QString& path, int mode, bool create,
+                                          const std::shared_ptr<TScriptContext>& context) {
+  return OpenForScript(context->ExpandPath(path), mode, create, {});
 }
 
 }  // namespace Tarvo

@@ -200,6 +200,8 @@ TValue TJoin::EvaluateFrom(size_t first, TFrame& frame) const {
 }
 
 TValue TNewObject::Evaluate(TFrame& frame) const {
+  if (!FClass.Class && SameAscii(FClass.Name, u"RegExp"))  // the one class that the language has
+    return TValue(CreateAutomationObject(u"VBScript.RegExp"_s, frame.Machine.GetContext()));
   if (!FClass.Class) throw EScriptError(ClassNotDefined, FClass.Name);
   return TValue(std::shared_ptr<IDispatch>(TInstance::Make(frame.Machine, *FClass.Class)));
 }

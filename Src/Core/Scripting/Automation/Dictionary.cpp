@@ -1,0 +1,136 @@
+#include "Scripting/Automation/Dictionary.h"
+
+#include <cmath>
+
+#include "Scripting/Automation/Objects.h"
+#include "Scripting/Automation/ScriptError.h"
+#include "Utils/Objects/ClassTable.h"
+
+namespace Tarvo {
+
+void TDictionary::Describe(TClass<TDictionary, TAutomationObject>& c) {
+  c.Property("Count", &TDictionary::GetCount);
+  c.Property("CompareMode", &TDictionary::GetCompareMode, &TDictionary::SetCompareMode);
+  c.Method("Add", &TDictionary::Add).Parameters({"key", "item"});
+  c.Method("Exists", &TDictionary::Exists).Parameters({"key"});
+  c.Method("Item", &TDictionary::GetItem).Parameters({"key"});
+  c.Method("Items", &TDictionary::GetItems);
+  c.Method("Key", &TDictionary::GetKey).Parameters({"key"});
+  c.Method("Keys", &TDictionary::GetKeys);
+  c.Method("Remove", &TDictionary::Remove).Parameters({"key"});
+  c.Method("RemoveAll", &TDictionary::RemoveAll);
+  c.Method("_NewEnum", &TDictionary::GetKeys);
+}
+
+// Numbers are the same key in whatever kind they come; other kinds never meet.
+QString TDictionary::IndexOf(const TVariant& key) const {
+  using enum TVariant::TKind;
+  switch (key.GetKind()) {
+    case Empty:
+    case Null:
+      return QString::number(int(key.GetKind()));
+    case Boolean:
+    case Integer:
+    case Int64:
+      return u'n' + QString::number(key.ToInt64());
+    case Double: {
+      const double number = key.ToDouble();
+      const bool isWhole = std::fabs(number) < 1e15 && std::trunc(number) == number;
+      return u'n' + (isWhole ? QString::number(qint64(number)) : QString::number(number, 'g', 17));
+    }
+    case DateTime:
+      return u'd' + QString::number(key.ToDateTime().Days, 'g', 17);
+    case Text:
+      return u't' + (FCompareMode == 1 ? LowerLetters(key.ToText()) : key.ToText());
+    case Object:
+      return u'o' + QString::number(quintptr(key.ToObject().get()));
+    case Array:
+      break;
+  }
+  throw EScriptError(TScriptErrorNumber::InvalidCall);
+}
+
+TDictionary::TEntry& TDictionary::AddEntry(const QString& index, const TVariant& key, const TVariant& item) {
+  const auto place = FEntries.insert(FEntries.end(), {key, item});
+  FIndex.emplace(index, place);
+  return *place;
+}
+
+TDictionary::TEntry& TDictionary::Find(const TVariant& key) {
+  constexpr int noSuchElement = 32811;
+  const auto found = FIndex.find(IndexOf(key));
+  if (found == FIndex.end()) throw EScriptError(noSuchElement, u"Element not found"_s, {});
+  return *found->second;
+}
+
+void TDictionary::Add(const TVariant& key, const TVariant& item) {
+  const QString index = IndexOf(key);
+  if (FIndex.contains(index)) throw EScriptError(TScriptErrorNumber::KeyAlreadyExists);
+  AddEntry(index, key, item);
+}
+
+bool TDictionary::Exists(const TVariant& key) const { return FIndex.contains(IndexOf(key)); }
+
+TVariant TDictionary::GetItem(const TVariant& key) {
+  const QString index = IndexOf(key);
+  const auto found = FIndex.find(index);
+  return found == FIndex.end() ? AddEntry(index, key, {}).Item : found->second->Item;
+}
+
+bool TDictionary::PutItem(QStringView member, const TVariant& index, const TVariant& value) {
+  if (SameAscii(member, u"Key")) {
+    ChangeKey(index, value);
+    return true;
+  }
+  if (!SameAscii(member, u"Item")) return false;
+  const QString text = IndexOf(index);
+  const auto found = FIndex.find(text);
+  if (found == FIndex.end()) {
+    AddEntry(text, index, value);
+    return true;
+  }
+  const TVariant old = std::exchange(found->second->Item, value);  // may run a script when it ends
+  return true;
+}
+
+void TDictionary::ChangeKey(const TVariant& key, const TVariant& newKey) {
+  TEntry& entry = Find(key);
+  const QString index = IndexOf(newKey);
+  if (FIndex.contains(index)) throw EScriptError(TScriptErrorNumber::KeyAlreadyExists);
+  auto node = FIndex.extract(IndexOf(key));
+  node.key() = index;
+  FIndex.insert(std::move(node));
+  entry.Key = newKey;
+}
+
+void TDictionary::Remove(const TVariant& key) {
+  Find(key);
+  const auto found = FIndex.find(IndexOf(key));
+  std::list<TEntry> removed;  // ends when everything is in order again
+  removed.splice(removed.end(), FEntries, found->second);
+  FIndex.erase(found);
+}
+
+void TDictionary::RemoveAll() {
+  FIndex.clear();
+  const std::list<TEntry> removed = std::exchange(FEntries, {});
+}
+
+TVariant TDictionary::GetKeys() const {
+  TVariantArray keys;
+  for (const TEntry& entry : FEntries) keys.push_back(entry.Key);
+  return keys;
+}
+
+TVariant TDictionary::GetItems() const {
+  TVariantArray items;
+  for (const TEntry& entry : FEntries) items.push_back(entry.Item);
+  return items;
+}
+
+void TDictionary::SetCompareMode(int mode) {
+  if (!FEntries.empty() || mode < 0) throw EScriptError(TScriptErrorNumber::InvalidCall);
+  FCompareMode = mode;
+}
+
+}  // namespace Tarvo

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <list>
+#include <unordered_map>
+
+#include "Scripting/Automation/AutomationObject.h"
+
+namespace Tarvo {
+
+// Scripting.Dictionary: items under keys of any kind but arrays, in the order in which they were added.
+// Reading an item that is missing adds an empty one.
+class TDictionary : public TAutomationObject {
+ public:
+  static void Describe(TClass<TDictionary, TAutomationObject>& c);
+
+  void Add(const TVariant& key, const TVariant& item);
+  bool Exists(const TVariant& key) const;
+  TVariant GetItem(const TVariant& key);
+  TVariant GetKey(const TVariant& key) { return Find(key).Key; }  // object.Key(old) = new changes it
+  void Remove(const TVariant& key);
+  void RemoveAll();
+  TVariant GetKeys() const;  // arrays
+  TVariant GetItems() const;
+  int GetCount() const { return int(FEntries.size()); }
+
+  int GetCompareMode() const { return FCompareMode; }
+  void SetCompareMode(int mode);  // 1: without regard to letter case. Only while it is empty
+
+ protected:
+  QStringView GetDefaultMember() const override { return u"Item"; }
+  bool PutItem(QStringView member, const TVariant& index, const TVariant& value) override;
+
+ private:
+  struct TEntry {
+    TVariant Key, Item;
+  };
+  using TPlace = std::list<TEntry>::iterator;
+
+  QString IndexOf(const TVariant& key) const;
+  TEntry& Find(const TVariant& key);  // raises when there is none
+  TEntry& AddEntry(const QString& index, const TVariant& key, const TVariant& item);
+  void ChangeKey(const TVariant& key, const TVariant& newKey);
+
+  std::list<TEntry> FEntries;
+  std::unordered_map<QString, TPlace> FIndex;  // by the text of IndexOf
+  int FCompareMode = 0;
+};
+
+}  // namespace Tarvo

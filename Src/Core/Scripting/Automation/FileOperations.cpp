@@ -1,0 +1,132 @@
+#include "Scripting/Automation/FileOperations.h"
+
+#include <filesystem>
+
+#include <QDir>
+#include <QFileInfo>
+
+#include "Scripting/Automation/ScriptError.h"
+#include "Utils/Files/FileDate.h"
+#include "Utils/Path.h"
+#include "Utils/ReplaceFile.h"
+#include "Utils/Streams.h"
+
+namespace Tarvo {
+
+namespace {
+
+using enum TScriptErrorNumber;
+
+void CheckParent(const QString& path) {
+  if (!QFileInfo(TPathUtils::GetParentDir(path)).isDir()) throw EScriptError(PathNotFound, path);
+}
+
+// Whether something stands at the path, also a link that leads nowhere.
+bool Exists(const QFileInfo& info) { return info.exists() || info.isSymLink(); }
+
+void CheckWritable(const QFileInfo& info, bool isForced) {
+  const bool isReadOnly = !info.isSymLink() && !info.permission(QFile::WriteOwner);
+  if (isReadOnly && !isForced) throw EScriptError(PermissionDenied, info.filePath());
+}
+
+// A link keeps leading to where it says, which may be relative to its folder.
+void CopyLink(const QString& from, const QString& to) {
+  std::error_code error;
+  std::filesystem::copy_symlink(QFile::encodeName(from).constData(), QFile::encodeName(to).constData(),
+                                error);
+  if (error) throw EScriptError(FileAlreadyExists, to);
+}
+
+// Within one disk at once; elsewhere Qt copies a file, but no folder.
+bool Rename(const QString& from, const QString& to) { return QDir().rename(from, to); }
+
+}  // namespace
+
+void CheckFile(const QString& path) {
+  if (!QFileInfo::exists(path) || QFileInfo(path).isDir()) throw EScriptError(FileNotFound, path);
+}
+
+void CheckFolder(const QString& path) {
+  if (!QFileInfo(path).isDir()) throw EScriptError(PathNotFound, path);
+}
+
+void CopyFile(const QString& from, const QString& to, bool canOverwrite) {
+  CheckFile(from);
+  CheckParent(to);
+  const QFileInfo target(to);
+  if (target.exists()) {
+    if (!canOverwrite) throw EScriptError(FileAlreadyExists, to);
+    if (target.isDir()) throw EScriptError(PermissionDenied, to);
+    if (target.canonicalFilePath() == QFileInfo(from).canonicalFilePath()) return;
+    CheckWritable(target, false);
+  }
+  if (!QFileInfo(from).isReadable()) throw EScriptError(PermissionDenied, from);
+  ReplaceFile(to, *OpenForReading(from));
+  QFile::setPermissions(to, QFile::permissions(from));
+  TDateTime created, modified, accessed;
+  if (GetFileTimes(from, created, modified, accessed)) SetFileTimes(to, modified, TFileTimes::ftModified);
+}
+
+void CopyFolder(const QString& from, const QString& to, bool canOverwrite) {
+  CheckFolder(from);
+  const QString inside = QFileInfo(from).canonicalFilePath() + u'/';
+  if ((QFileInfo(TPathUtils::GetParentDir(to)).canonicalFilePath() + u'/').startsWith(inside))
+    throw EScriptError(PermissionDenied, to);  // it would never end
+  if (!QFileInfo(to).isDir()) CreateFolder(to);
+  for (const QFileInfo& entry :
+       QDir(from).entryInfoList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot)) {
+    const QString target = to + u'/' + entry.fileName();
+    if (entry.isSymLink()) {
+      if (canOverwrite && QFileInfo(target).isSymLink()) QFile::remove(target);
+      CopyLink(entry.filePath(), target);
+    } else if (entry.isDir()) {
+      CopyFolder(entry.filePath(), target, canOverwrite);
+    } else if (entry.isFile()) {
+      CopyFile(entry.filePath(), target, canOverwrite);
+    }
+  }
+  QFile::setPermissions(to, QFile::permissions(from));
+}
+
+void MoveFile(const QString& from, const QString& to) {
+  CheckFile(from);
+  CheckParent(to);
+  if (Exists(QFileInfo(to))) throw EScriptError(FileAlreadyExists, to);
+  if (!Rename(from, to)) {
+    CopyFile(from, to, false);
+    DeleteFile(from, true);
+  }
+}
+
+void MoveFolder(const QString& from, const QString& to) {
+  CheckFolder(from);
+  CheckParent(to);
+  if (Exists(QFileInfo(to))) throw EScriptError(FileAlreadyExists, to);
+  if (!Rename(from, to)) {
+    CopyFolder(from, to, false);
+    DeleteFolder(from, true);
+  }
+}
+
+void DeleteFile(const QString& path, bool isForced) {
+  const QFileInfo info(path);
+  if (!Exists(info) || (info.isDir() && !info.isSymLink())) throw EScriptError(FileNotFound, path);
+  CheckWritable(info, isForced);
+  if (!QFile::remove(path)) throw EScriptError(PermissionDenied, path);
+}
+
+void DeleteFolder(const QString& path, bool isForced) {
+  CheckFolder(path);
+  const QFileInfo info(path);
+  if (info.isSymLink()) return DeleteFile(path, isForced);
+  CheckWritable(info, isForced);
+  if (!QDir(path).removeRecursively()) throw EScriptError(PermissionDenied, path);
+}
+
+void CreateFolder(const QString& path) {
+  if (Exists(QFileInfo(path))) throw EScriptError(FileAlreadyExists, path);
+  CheckParent(path);
+  if (!QDir().mkdir(path)) throw EScriptError(PermissionDenied, path);
+}
+
+}  // namespace Tarvo

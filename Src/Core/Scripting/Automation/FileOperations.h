@@ -1,0 +1,21 @@
+// What scripts do with whole files and folders. Paths are the host's, and absolute. Everything raises the
+// error that scripts know for its failure.
+#pragma once
+
+#include <QString>
+
+namespace Tarvo {
+
+void CopyFile(const QString& from, const QString& to, bool canOverwrite);
+void CopyFolder(const QString& from, const QString& to, bool canOverwrite);  // into one that is there already
+void MoveFile(const QString& from, const QString& to);
+void MoveFolder(const QString& from, const QString& to);
+// What its owner must not write to is deleted only by force. A link is deleted, never what it leads to.
+void DeleteFile(const QString& path, bool isForced);
+void DeleteFolder(const QString& path, bool isForced);
+void CreateFolder(const QString& path);
+
+void CheckFile(const QString& path);    // raises when there is no such file
+void CheckFolder(const QString& path);  // likewise
+
+}  // namespace Tarvo

@@ -1,0 +1,222 @@
+#include "Scripting/Automation/FileSystemObject.h"
+
+#include <QDir>
+#include <QRandomGenerator>
+
+#include "ProjectObjects/VersionInfo.h"
+#include "Scripting/Automation/FileOperations.h"
+#include "Scripting/Automation/ScriptError.h"
+#include "Utils/Objects/ClassTable.h"
+#include "Utils/Path.h"
+
+namespace Tarvo {
+
+namespace {
+
+using enum TScriptErrorNumber;
+
+bool EndsWithSeparator(const QString& path) { return path.endsWith(u'/') || path.endsWith(u'\\'); }
+bool HasWildcards(const QString& path) { return path.contains(u'*') || path.contains(u'?'); }
+
+}  // namespace
+
+void TFileSystemObject::Describe(TClass<TFileSystemObject, TAutomationObject>& c) {
+  c.Property("Drives", &TFileSystemObject::GetDrives);
+  c.Method("BuildPath", &TFileSystemObject::BuildPath).Parameters({"path", "name"});
+  c.Method("CopyFile", &TFileSystemObject::CopyFiles)
+      .Parameters({"source", "target", "overwrite"})
+      .Optional(1);
+  c.Method("CopyFolder", &TFileSystemObject::CopyFolders)
+      .Parameters({"source", "target", "overwrite"})
+      .Optional(1);
+  c.Method("CreateFolder", &TFileSystemObject::MakeFolder).Parameters({"path"});
+  c.Method("CreateTextFile", &TFileSystemObject::CreateTextFile)
+      .Parameters({"path", "overwrite", "unicode"})
+      .Optional(2);
+  c.Method("DeleteFile", &TFileSystemObject::DeleteFiles).Parameters({"path", "force"}).Optional(1);
+  c.Method("DeleteFolder", &TFileSystemObject::DeleteFolders).Parameters({"path", "force"}).Optional(1);
+  c.Method("DriveExists", &TFileSystemObject::DriveExists).Parameters({"path"});
+  c.Method("FileExists", &TFileSystemObject::FileExists).Parameters({"path"});
+  c.Method("FolderExists", &TFileSystemObject::FolderExists).Parameters({"path"});
+  c.Method("GetAbsolutePathName", &TFileSystemObject::GetAbsolutePathName).Parameters({"path"});
+  c.Method("GetBaseName", &TFileSystemObject::GetBaseName).Parameters({"path"});
+  c.Method("GetDrive", &TFileSystemObject::GetDrive).Parameters({"path"});
+  c.Method("GetDriveName", &TFileSystemObject::GetDriveName).Parameters({"path"});
+  c.Method("GetExtensionName", &TFileSystemObject::GetExtensionName).Parameters({"path"});
+  c.Method("GetFile", &TFileSystemObject::GetFile).Parameters({"path"});
+  c.Method("GetFileName", &TFileSystemObject::GetFileName).Parameters({"path"});
+  c.Method("GetFileVersion", &TFileSystemObject::GetFileVersion).Parameters({"path"});
+  c.Method("GetFolder", &TFileSystemObject::GetFolder).Parameters({"path"});
+  c.Method("GetParentFolderName", &TFileSystemObject::GetParentFolderName).Parameters({"path"});
+  c.Method("GetSpecialFolder", &TFileSystemObject::GetSpecialFolder).Parameters({"folder"});
+  c.Method("GetTempName", &TFileSystemObject::GetTempName);
+  c.Method("MoveFile", &TFileSystemObject::MoveFiles).Parameters({"source", "target"});
+  c.Method("MoveFolder", &TFileSystemObject::MoveFolders).Parameters({"source", "target"});
+  c.Method("OpenTextFile", &TFileSystemObject::OpenTextFile)
+      .Parameters({"path", "mode", "create", "format"})
+      .Optional(3);
+}
+
+bool TFileSystemObject::FileExists(const QString& path) const {
+  return QFileInfo::exists(FContext->ExpandPath(path)) && !FolderExists(path);
+}
+
+bool TFileSystemObject::FolderExists(const QString& path) const {
+  return QFileInfo(FContext->ExpandPath(path)).isDir();
+}
+
+bool TFileSystemObject::DriveExists(const QString& path) const {
+  const QString root = FContext->ExpandPath(path);
+  return QFileInfo(root).isDir() && SamePath(QStorageInfo(root).rootPath(), root);
+}
+
+std::shared_ptr<TFileItem> TFileSystemObject::GetFile(const QString& path) const {
+  const QString file = FContext->ExpandPath(path);
+  CheckFile(file);
+  return New<TFileItem>(FContext, file);
+}
+
+std::shared_ptr<TFolderItem> TFileSystemObject::GetFolder(const QString& path) const {
+  const QString folder = FContext->ExpandPath(path);
+  CheckFolder(folder);
+  return New<TFolderItem>(FContext, ExcludeTrailingPathDelimiter(folder));
+}
+
+std::shared_ptr<TDriveItem> TFileSystemObject::GetDrive(const QString& path) const {
+  const QStorageInfo storage(FContext->ExpandPath(path));
+  if (path.isEmpty() || !storage.isValid()) throw EScriptError(InvalidCall, path);
+  return New<TDriveItem>(FContext, storage);
+}
+
+std::shared_ptr<TItemList> TFileSystemObject::GetDrives() const {
+  TVariantArray drives;
+  for (const QStorageInfo& storage : QStorageInfo::mountedVolumes())
+    drives.push_back(std::shared_ptr<IDispatch>(New<TDriveItem>(FContext, storage)));
+  return New<TItemList>(std::move(drives));
+}
+
+std::shared_ptr<TFolderItem> TFileSystemObject::GetSpecialFolder(int folder) const {
+  switch (folder) {
+    case 0:
+      return GetFolder(TPathUtils::GetWinDirectory());
+    case 1:
+      return GetFolder(TPathUtils::GetSysDirectory());
+    case 2:
+      return GetFolder(TPathUtils::GetTemporaryPath());
+    default:
+      throw EScriptError(InvalidCall);
+  }
+}
+
+std::shared_ptr<TTextStream> TFileSystemObject::OpenTextFile(const QString& path, const TVariant& mode,
+                                                             bool create, const TVariant& format) const {
+  return OpenForScript(FContext->ExpandPath(path), mode, create, format);
+}
+
+std::shared_ptr<TTextStream> TFileSystemObject::CreateTextFile(const QString& path, const TVariant& overwrite,
+                                                               bool isUnicode) const {
+  return CreateForScript(FContext->ExpandPath(path), BooleanOr(overwrite, true), isUnicode);
+}
+
+std::vector<QString> TFileSystemObject::FindAll(const QString& source, bool wantsFolders) const {
+  const QString path = ExcludeTrailingPathDelimiter(FContext->ExpandPath(source));
+  const QString mask = ExtractFileName(path), folder = path.chopped(mask.size());
+  if (!HasWildcards(mask)) return {path};
+  std::vector<QString> found;
+  const QDir::Filters kinds = wantsFolders ? QDir::Dirs | QDir::NoDotAndDotDot : QDir::Files;
+  for (const QString& name : QDir(folder).entryList({mask}, kinds | QDir::Hidden | QDir::System))
+    found.push_back(folder + name);
+  if (found.empty()) throw EScriptError(wantsFolders ? PathNotFound : FileNotFound, source);
+  return found;
+}
+
+void TFileSystemObject::ForEach(const QString& source, const QString& target, bool wantsFolders,
+                                const std::function<void(const QString&, const QString&)>& work) const {
+  const QString path = ExcludeTrailingPathDelimiter(FContext->ExpandPath(target));
+  const bool isFolder = EndsWithSeparator(target) || HasWildcards(source);
+  if (isFolder) CheckFolder(path);
+  for (const QString& from : FindAll(source, wantsFolders)) {
+    work(from, isFolder ? IncludeTrailingPathDelimiter(path) + ExtractFileName(from) : path);
+    if (FContext->GetStop().stop_requested()) throw EScriptInterrupted();
+  }
+}
+
+void TFileSystemObject::CopyFiles(const QString& source, const QString& target,
+                                  const TVariant& overwrite) const {
+  const bool canOverwrite = BooleanOr(overwrite, true);
+  ForEach(source, target, false,
+          [&](const QString& from, const QString& to) { CopyFile(from, to, canOverwrite); });
+}
+
+void TFileSystemObject::CopyFolders(const QString& source, const QString& target,
+                                    const TVariant& overwrite) const {
+  const bool canOverwrite = BooleanOr(overwrite, true);
+  ForEach(source, target, true,
+          [&](const QString& from, const QString& to) { CopyFolder(from, to, canOverwrite); });
+}
+
+void TFileSystemObject::MoveFiles(const QString& source, const QString& target) const {
+  ForEach(source, target, false, MoveFile);
+}
+
+void TFileSystemObject::MoveFolders(const QString& source, const QString& target) const {
+  ForEach(source, target, true, MoveFolder);
+}
+
+void TFileSystemObject::DeleteFiles(const QString& source, bool isForced) const {
+  for (const QString& path : FindAll(source, false)) DeleteFile(path, isForced);
+}
+
+void TFileSystemObject::DeleteFolders(const QString& source, bool isForced) const {
+  for (const QString& path : FindAll(source, true)) DeleteFolder(path, isForced);
+}
+
+std::shared_ptr<TFolderItem> TFileSystemObject::MakeFolder(const QString& path) const {
+  const QString folder = ExcludeTrailingPathDelimiter(FContext->ExpandPath(path));
+  CreateFolder(folder);
+  return New<TFolderItem>(FContext, folder);
+}
+
+QString TFileSystemObject::BuildPath(const QString& path, const QString& name) const {
+  return path.isEmpty() ? name : IncludeTrailingPathDelimiter(path) + name;
+}
+
+QString TFileSystemObject::GetFileName(const QString& path) const {
+  return ExtractFileName(ExcludeTrailingPathDelimiter(path));
+}
+
+QString TFileSystemObject::GetExtensionName(const QString& path) const {
+  return ExtractFileExt(GetFileName(path)).mid(1);
+}
+
+QString TFileSystemObject::GetBaseName(const QString& path) const {
+  const QString name = GetFileName(path);
+  return name.chopped(ExtractFileExt(name).size());
+}
+
+QString TFileSystemObject::GetParentFolderName(const QString& path) const {
+  const QString inner = ExcludeTrailingPathDelimiter(path);
+  const QString parent = ExtractFilePath(inner);
+  return parent == inner ? QString() : ExcludeTrailingPathDelimiter(parent);
+}
+
+QString TFileSystemObject::GetDriveName(const QString& path) const {
+  const QString drive = ExtractFileDrive(path);
+  if (!drive.isEmpty()) return drive;
+  QFileInfo place(FContext->ExpandPath(path));
+  while (!place.exists() && !place.isRoot()) place.setFile(place.path());
+  return QStorageInfo(place.filePath()).rootPath();
+}
+
+QString TFileSystemObject::GetTempName() const {
+  const quint32 number = QRandomGenerator::global()->generate() & 0xFFFFF;
+  return u"rad"_s + QString::number(number, 16).toUpper().rightJustified(5, u'0') + u".tmp"_s;
+}
+
+QString TFileSystemObject::GetFileVersion(const QString& path) const {
+  const QString file = FContext->ExpandPath(path);
+  CheckFile(file);
+  return TVersionInfo::GetVersion(file).FileVersion;
+}
+
+}  // namespace Tarvo

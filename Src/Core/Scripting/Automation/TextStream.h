@@ -1,0 +1,68 @@
+#pragma once
+
+#include "Scripting/Automation/AutomationObject.h"
+#include "Utils/Encodings.h"
+
+namespace Tarvo {
+
+// Where a text stream gets its text from: a file, or a program that runs.
+class ITextSource {
+ public:
+  virtual ~ITextSource() = default;
+  // Adds what comes next. False when nothing will follow.
+  virtual bool ReadMore(QString& text) = 0;
+};
+
+// Where a text stream writes to. Everything raises when it fails.
+class ITextTarget {
+ public:
+  virtual ~ITextTarget() = default;
+  virtual void Write(QStringView text) = 0;
+  virtual void Close() = 0;
+};
+
+// What FileSystemObject opens, and what programs read and write. Lines are written with LF at their end;
+// read, they may end with CR LF, LF or CR.
+class TTextStream : public TAutomationObject {
+ public:
+  explicit TTextStream(std::unique_ptr<ITextSource> source) : FSource(std::move(source)) {}
+  explicit TTextStream(std::unique_ptr<ITextTarget> target) : FTarget(std::move(target)) {}
+  ~TTextStream() override;
+  static void Describe(TClass<TTextStream, TAutomationObject>& c);
+
+  QString Read(int count);
+  QString ReadLine();
+  QString ReadAll();
+  void Skip(int count) { Read(count); }
+  void SkipLine() { ReadLine(); }
+  bool GetAtEndOfStream() const;
+  bool GetAtEndOfLine() const;
+
+  void Write(const QString& text);
+  void WriteLine(const QString& text) { Write(text + u'\n'); }
+  void WriteBlankLines(int count);
+
+  int GetLine() const { return FLine; }      // from 1
+  int GetColumn() const { return FColumn; }  // from 1
+  void Close();
+
+ private:
+  ITextSource& GetSource() const;
+  bool Has(qsizetype count) const;  // reads as much as is needed to know
+  QString Take(qsizetype count);
+  void Pass(QStringView text);
+
+  std::unique_ptr<ITextSource> FSource;
+  std::unique_ptr<ITextTarget> FTarget;
+  mutable QString FText;  // read from FNext on
+  mutable qsizetype FNext = 0;
+  mutable bool FIsAtEnd = false;
+  int FLine = 1, FColumn = 1;
+};
+
+enum class TTextFileMode { Reading, Writing, Appending };
+
+// The path is the host's. An existing text keeps its encoding, a new one is UTF-8 unless it is to be UTF-16.
+std::shared_ptr<TTextStream> OpenTextFile(const QString& path, TTextFileMode mode, bool isUtf16 = false);
+
+}  // namespace Tarvo

@@ -1,0 +1,156 @@
+#include <QFile>
+#include <QFileInfo>
+#include <QTemporaryDir>
+
+#include "Scripting/VBScript/Interpreter.h"
+#include "Support.h"
+#include "TestScript.h"
+#include "Utils/ReplaceFile.h"
+#include "Utils/Streams.h"
+
+namespace Tarvo {
+namespace {
+
+// Scripts that run in a folder of their own.
+class Automation : public testing::Test {
+ protected:
+  QString Run(const QString& text) { return TTestScript({}, FFolder.path()).Run(text); }
+  QString Path(const QString& name) const { return FFolder.filePath(name); }
+  QByteArray Read(const QString& name) const { return ReadFile(Path(name)); }
+
+ private:
+  const QTemporaryDir FFolder;
+};
+
+TEST_F(Automation, Dictionary) {
+  const struct {
+    QString Text, Output;
+  } cases[] = {
+      {u"d.Add \"b\", 1 : d(\"a\") = 2 : d.Item(\"b\") = d(\"b\") + 5 : For Each k In d : Print k, d(k) : Next"_s,
+       u"b 6 a 2"_s},
+      {u"d(1) = \"n\" : Print d(1.0), d.Exists(\"1\"), d.Exists(CLng(1)), d.Count"_s, u"n False True 1"_s},
+      {u"Print IsEmpty(d(\"new\")), d.Count"_s, u"True 1"_s},
+      {u"d.CompareMode = 1 : d(\"Ä\") = 1 : Print d(\"ä\") : d.Key(\"ä\") = \"b\" : Print Join(d.Keys)"_s,
+       u"1 b"_s},
+      {u"d(1) = 1 : d(2) = 2 : d.Remove 1 : Print Join(d.Items) : d.RemoveAll : Print d.Count"_s, u"2 0"_s},
+      {u"Dim g(1, 1) : g(1, 0) = 7 : d(\"g\") = g : Print d(\"g\")(1, 0), UBound(d(\"g\"), 2)"_s, u"7 1"_s},
+      {u"Set d(d) = d : Print d(d) Is d, TypeName(d) : d.RemoveAll"_s, u"True Dictionary"_s},
+      {u"On Error Resume Next : d.Add 1, 1 : d.Add 1, 2 : Print Err.Number : d.Remove 5 : Print Err.Number"_s,
+       u"457 32811"_s},
+  };
+  for (const auto& [text, output] : cases)
+    EXPECT_EQ(Run(u"Set d = CreateObject(\"Scripting.Dictionary\")\n"_s + text), output)
+        << text.toStdString();
+}
+
+TEST_F(Automation, RegExp) {
+  const struct {
+    QString Text, Output;
+  } cases[] = {
+      {u"r.Pattern = \"(\\w)(\\d)?\" : r.Global = True : Set m = r.Execute(\"a1 b\")\n"
+       "Print m.Count, m(0), m(0).SubMatches(1), m(1).FirstIndex, m(1).Length, IsEmpty(m(1).SubMatches(1))"_s,
+       u"2 a1 1 3 1 True"_s},
+      {u"r.Pattern = \"(b)(c)\" : Print r.Replace(\"abcbc\", \"[$2$1$&$$$9]\")"_s, u"a[cbbc$$9]bc"_s},
+      {u"r.Pattern = \"b\" : Print r.Replace(\"abc\", \"<$`|$'>\")"_s, u"a<a|c>c"_s},
+      {u"r.Pattern = \"^B$\" : Print r.Test(\"b\") : r.IgnoreCase = True : Print r.Test(\"b\"), r.Test(\"b\" "
+       u"& vbLf) : "
+       "r.Multiline = True : Print r.Test(\"a\" & vbLf & \"b\")"_s,
+       u"False True False True"_s},
+      {u"r.Pattern = \"\\u00e4\\Q.\\E\" : Print r.Test(\"\u00e4QxE\")"_s, u"True"_s},
+      {u"On Error Resume Next : r.Pattern = \"(\" : r.Test \"a\" : Print Err.Number"_s, u"5017"_s},
+  };
+  for (const auto& [text, output] : cases)
+    EXPECT_EQ(Run(u"Set r = New RegExp\n"_s + text), output) << text.toStdString();
+}
+
+TEST_F(Automation, TextStreams) {
+  const QString begin = u"Set fso = CreateObject(\"Scripting.FileSystemObject\")\n"_s;
+  Run(begin +
+      u"Set f = fso.CreateTextFile(\"a.txt\")\nf.Write \"\u00e4\"\nf.WriteLine 1\nf.WriteBlankLines "
+      u"1\nf.Close\n"
+      "Set f = fso.OpenTextFile(\"a.txt\", 8) : f.Write \"end\""_s);
+  EXPECT_EQ(Read(u"a.txt"_s),
+            "\u00e4"
+            "1\n\nend");  // also where the script does not close it
+  ReplaceFile(Path(u"lines.txt"_s), "one\r\ntwo\nthree");
+  EXPECT_EQ(
+      Run(begin + u"Set f = fso.GetFile(\"lines.txt\").OpenAsTextStream\n"
+                  "Do Until f.AtEndOfStream : Print f.Line & f.Read(1) & f.Column & f.ReadLine : Loop"_s),
+      u"1o2ne 2t2wo 3t2hree"_s);
+  EXPECT_EQ(Run(begin + u"Print Len(fso.OpenTextFile(\"lines.txt\").ReadAll)"_s), u"14"_s);
+
+  Run(begin +
+      u"fso.CreateTextFile(\"u.txt\", True, True).Write \"a\" : fso.OpenTextFile(\"u.txt\", 8).Write \"b\""_s);
+  EXPECT_EQ(Read(u"u.txt"_s), QByteArray("\xFF\xFE"
+                                         "a\0b\0",
+                                         6));
+
+  const struct {
+    QString Text, Error;
+  } cases[] = {{u"fso.OpenTextFile \"no.txt\""_s, u"53"_s},
+               {u"fso.OpenTextFile \"no/no.txt\", 2, True"_s, u"76"_s},
+               {u"fso.CreateTextFile \"a.txt\", False"_s, u"58"_s},
+               {u"fso.OpenTextFile(\"a.txt\").Write \"x\""_s, u"54"_s},
+               {u"Set f = fso.OpenTextFile(\"a.txt\") : f.ReadAll : f.ReadLine"_s, u"62"_s}};
+  for (const auto& [text, error] : cases)
+    EXPECT_EQ(Run(begin + u"On Error Resume Next\n"_s + text + u"\nPrint Err.Number"_s), error)
+        << text.toStdString();
+}
+
+TEST_F(Automation, FilesAndFolders) {
+  const QString begin = u"Set fso = CreateObject(\"Scripting.FileSystemObject\")\n"_s;
+  EXPECT_EQ(Run(begin + uR"(
+    Set folder = fso.CreateFolder("d") : folder.SubFolders.Add "sub"
+    folder.CreateTextFile("b.txt").Write "bb" : folder.CreateTextFile("c.TXT").Write "c"
+    fso.CopyFile "d\*.txt", "d/sub/"
+    For Each f In fso.GetFolder("d/sub").Files : Print f.Name, f.Size : Next
+    Print folder.Files.Count, folder.SubFolders("sub").Size, folder.Size
+    fso.CopyFolder "d", "e" : Print fso.FileExists("e/sub/c.TXT"), fso.FileExists("e")
+    fso.MoveFile "e/b.txt", "e/x.txt" : fso.GetFile("e/x.txt").Name = "y.txt" : Print fso.FileExists("e/y.txt")
+    fso.DeleteFile "e/*" : fso.DeleteFolder "d" : Print fso.GetFolder("e").Files.Count, fso.FolderExists("d")
+    Print fso.GetFileName(fso.GetFolder("e")), fso.GetFolder("e").ParentFolder = fso.GetAbsolutePathName(".")
+  )"_s),
+            u"b.txt 2 c.TXT 1 2 3 6 True False True 0 False e True"_s);
+  EXPECT_EQ(Run(begin + uR"(
+    Print fso.GetBaseName("/a/b.c.txt"), fso.GetExtensionName("/a/b.c.txt"), fso.GetFileName("C:\a\b"),
+    Print fso.GetParentFolderName("/a/b/"), fso.BuildPath("/a", "b"), fso.GetParentFolderName("/") = ""
+    Print fso.DriveExists("/"), fso.GetDrive(fso.GetDriveName("x")).TotalSize > 0, fso.Drives.Count > 0
+  )"_s),
+            u"b.c txt b  /a /a/b True True True True"_s);
+
+  ReplaceFile(Path(u"keep"_s), "1");
+  QFile::link(Path(u"e"_s), Path(u"link"_s));
+  const struct {
+    QString Text, Error;
+  } cases[] = {{u"fso.GetFile \"no\""_s, u"53"_s},
+               {u"fso.GetFolder \"no\""_s, u"76"_s},
+               {u"fso.DeleteFile \"no*\""_s, u"53"_s},
+               {u"fso.CreateFolder \"e\""_s, u"58"_s},
+               {u"fso.CopyFile \"keep\", \"e\""_s, u"70"_s},
+               {u"fso.CopyFolder \"e\", \"e/sub/e\""_s, u"70"_s},
+               {u"fso.MoveFile \"keep\", \"link\""_s, u"58"_s},
+               {u"fso.GetFile(\"keep\").Attributes = 1 : fso.DeleteFile \"keep\""_s, u"70"_s},
+               {u"fso.DeleteFolder \"link\" : Print fso.FolderExists(\"e/sub\")"_s, u"True 0"_s}};
+  for (const auto& [text, error] : cases)
+    EXPECT_EQ(Run(begin + u"On Error Resume Next\n"_s + text + u"\nPrint Err.Number"_s), error)
+        << text.toStdString();
+  EXPECT_EQ(Read(u"keep"_s), "1");
+}
+
+TEST_F(Automation, Shell) {
+  const QString begin =
+      u"Set sh = CreateObject(\"WScript.Shell\") : Set env = sh.Environment(\"Process\")\n"_s;
+  EXPECT_EQ(Run(begin + uR"(
+    env("TARVO_A") = "x y" : Print sh.ExpandEnvironmentStrings("50%<%TARVO_A%>%no%")
+    Print sh.Run("sh -c ""echo $TARVO_A > out; exit 3""", 0, True)
+    env.Remove "TARVO_A" : Print env("TARVO_A") & "."
+  )"_s),
+            u"50%<x y>%no% 3 ."_s);
+  EXPECT_EQ(Read(u"out"_s), "x y\n");  // in the folder of the script, with its variables
+  EXPECT_EQ(Run(begin + u"Print env(\"TARVO_A\") & \".\""_s), u"."_s);
+  EXPECT_EQ(Run(begin + u"On Error Resume Next : sh.Run \"no-such-program\" : Print Hex(Err.Number)"_s),
+            u"80070002"_s);
+}
+
+}  // namespace
+}  // namespace Tarvo
