@@ -201,7 +201,7 @@ void DrawInAllSizes(const QString& name, const std::function<std::unique_ptr<QWi
       QApplication::setPalette(isDark ? dark : light);
       const auto window = make();
       const auto area = qobject_cast<QScrollArea*>(window.get());
-      window->resize(area ? area->widget()->sizeHint() + QSize(20, 20) : window->sizeHint());
+      if (area) window->resize(area->widget()->sizeHint() + QSize(20, 20));
       window->show();
       QApplication::processEvents();
       const QString picture =

@@ -31,6 +31,7 @@ class TPreparedDialogs : public IDialogs {
   std::deque<QString> Texts, Files, Folders;
   size_t FilterIndex = 0;
   std::function<bool(TPropertyPage& page)> Page;  // what somebody does with it
+  std::function<bool(TFileSelectionList& selections, bool& showsHidden)> Selections;
 
   std::vector<QString> Shown;  // the texts of messages, the titles of all else
   TFileDialog LastFileDialog;
@@ -59,6 +60,9 @@ class TPreparedDialogs : public IDialogs {
   std::optional<QString> EditPath(const IStringExpand*, const QString&, const TPathList& list) override {
     Shown.push_back(list.Caption);
     return Take(Texts);
+  }
+  bool EditFileSelections(TFileSelectionList& selections, bool& showsHidden) override {
+    return Selections && Selections(selections, showsHidden);
   }
 
  private:

@@ -9,7 +9,8 @@
 #include <QRegularExpression>
 #include <QVBoxLayout>
 
-#include "Forms/DialogButtons.h"
+#include "Forms/DialogParts.h"
+#include "Forms/FileSelectionsForm.h"
 #include "Forms/Handlers.h"
 #include "Forms/Pages/PageWidget.h"
 #include "Forms/PathEditor.h"
@@ -48,14 +49,10 @@ QMessageBox* NewMessageBox(const TMessageBox& message, QWidget* parent) {
   return box;
 }
 
-// Qt wants the masks behind the description, where most descriptions have them already. It takes "*.*" for
-// names with a dot, and "*." for names that end with one.
+// Qt wants the masks behind the description, where most descriptions have them already.
 QString ToNameFilter(const TFileFilter& filter) {
   static const QRegularExpression masksAtEnd(u" *\\([^()]*[.*][^()]*\\)$"_s);
-  QStringList masks = filter.Masks;
-  for (QString& mask : masks)
-    if (mask == u"*.*" || mask == u"*.") mask = u"*"_s;
-  return QString(filter.Description).remove(masksAtEnd) + u" ("_s + masks.join(u' ') + u')';
+  return QString(filter.Description).remove(masksAtEnd) + u" ("_s + filter.Masks.join(u' ') + u')';
 }
 
 QFileDialog* NewFileDialog(const TFileDialog& request, QWidget* parent) {
@@ -165,6 +162,16 @@ std::optional<QString> TDesktopDialogs::EditPath(const IStringExpand* expander, 
   return AskByDialog<std::optional<QString>>(
       {}, [=](QWidget* parent) { return new TKQPathEdit(expander, path, list, parent); },
       [](TKQPathEdit& editor, int) { return editor.GetPath(); });
+}
+
+bool TDesktopDialogs::EditFileSelections(TFileSelectionList& selections, bool& showsHidden) {
+  return AskByDialog<bool>(
+      {}, [&](QWidget* parent) { return new TFrmFileSelections(selections, parent); },
+      [&](TFrmFileSelections& form, int) {
+        selections = form.GetFileSelections();
+        showsHidden = form.GetShowHidden();
+        return true;
+      });
 }
 
 }  // namespace Tarvo

@@ -16,6 +16,7 @@ class TDesktopDialogs : public IDialogs {
   bool EditPage(TPropertyPage& page) override;
   std::optional<QString> EditPath(const IStringExpand* expander, const QString& path,
                                   const TPathList& list) override;
+  bool EditFileSelections(TFileSelectionList& selections, bool& showsHidden) override;
 };
 
 }  // namespace Tarvo

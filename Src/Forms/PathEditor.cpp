@@ -9,7 +9,7 @@
 #include <QShortcut>
 #include <QToolButton>
 
-#include "Forms/DialogButtons.h"
+#include "Forms/DialogParts.h"
 #include "Forms/FieldHints.h"
 #include "Forms/Handlers.h"
 #include "Utils/Exceptions.h"
@@ -143,11 +143,9 @@ void TKQPathEdit::Move(int distance) {
 }
 
 void TKQPathEdit::Browse() {
-  const QString filter =
-      FKind.FileSpec.contains(u'|') ? FKind.FileSpec : FKind.FileSpec + u'|' + FKind.FileSpec;
   const auto chosen = FKind.Options == TKQPathEditOptions::poSelectDir
                           ? TUIFunctions::BrowseForDirectory(FExpander, FItem->text(), u"Select Directory"_s)
-                          : TUIFunctions::BrowseForFile(FExpander, FItem->text(), {.Filter = filter});
+                          : TUIFunctions::BrowseForFile(FExpander, FItem->text(), {.Filter = FKind.FileSpec});
   if (chosen) FItem->setText(*chosen);
 }
 

@@ -40,9 +40,16 @@ std::shared_ptr<IDialogs> FindDialogs() { return TCoreIoC::Find<IDialogs>(); }
 
 std::vector<TFileFilter> SplitFilter(const QString& filter) {
   std::vector<TFileFilter> filters;
-  const QStringList parts = filter.split(u'|');
-  for (qsizetype i = 0; i + 1 < parts.size(); i += 2)
-    filters.push_back({parts[i], parts[i + 1].split(u';', Qt::SkipEmptyParts)});
+  QStringList parts = filter.split(u'|');
+  if (parts.size() == 1 && filter.startsWith(u'*')) parts.push_back(filter);
+  for (qsizetype i = 0; i + 1 < parts.size(); i += 2) {
+    QStringList masks = parts[i + 1].split(u';', Qt::SkipEmptyParts);
+    for (QString& mask : masks) {
+      mask = mask.trimmed();
+      if (mask == u"*.*" || mask == u"*.") mask = u"*"_s;
+    }
+    filters.push_back({parts[i], masks});
+  }
   return filters;
 }
 

@@ -20,6 +20,7 @@
 namespace Tarvo {
 
 class IStringExpand;
+class TFileSelectionList;
 class TPropertyPage;
 
 // Buttons and what message boxes are made of have the numbers that scripts know them by.
@@ -40,10 +41,11 @@ struct TMessageBox {
   TDialogButton GetDefaultButton() const;
 };
 
-// One choice of a filter, which is written "Images (*.png;*.jpg)|*.png;*.jpg|All Files (*.*)|*.*".
+// One choice of a filter, which is written "Images (*.png;*.jpg)|*.png;*.jpg|All Files (*.*)|*.*", or as one
+// mask.
 struct TFileFilter {
   QString Description;
-  QStringList Masks;
+  QStringList Masks;  // "*" for all names
 };
 std::vector<TFileFilter> SplitFilter(const QString& filter);
 
@@ -92,6 +94,8 @@ class IDialogs {
   virtual bool EditPage(TPropertyPage& page) = 0;  // in a dialog of its own; False: cancelled
   virtual std::optional<QString> EditPath(const IStringExpand* expander, const QString& path,
                                           const TPathList& list) = 0;
+  // False: cancelled, and nothing has changed. The flag is whether the user has looked at hidden files, too.
+  virtual bool EditFileSelections(TFileSelectionList& selections, bool& showsHidden) = 0;
 };
 
 std::shared_ptr<IDialogs> FindDialogs();  // none in a program without a desktop

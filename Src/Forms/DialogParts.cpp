@@ -1,6 +1,7 @@
-#include "Forms/DialogButtons.h"
+#include "Forms/DialogParts.h"
 
 #include <QDialog>
+#include <QScreen>
 
 #include "Forms/Handlers.h"
 
@@ -21,6 +22,12 @@ QDialogButtonBox* NewDialogButtons(QDialog& dialog, int helpContext) {
   QObject::connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
   Connect(buttons, &QDialogButtonBox::helpRequested, [helpContext] { ShowHelp(helpContext); });
   return buttons;
+}
+
+void ResizeToText(QDialog& dialog, int characters, int lines) {
+  const QFontMetrics metrics = dialog.fontMetrics();
+  const QSize wanted(metrics.averageCharWidth() * characters, metrics.height() * lines);
+  dialog.resize(wanted.boundedTo(dialog.screen()->availableSize()));
 }
 
 }  // namespace Tarvo

@@ -14,4 +14,7 @@ void SetShowHelp(std::function<void(int helpContext)> showHelp);
 // OK, Cancel and Help, which do what they say.
 QDialogButtonBox* NewDialogButtons(QDialog& dialog, int helpContext = 0);
 
+// Room for so many characters and lines, as far as the screen has it.
+void ResizeToText(QDialog& dialog, int characters, int lines);
+
 }  // namespace Tarvo
