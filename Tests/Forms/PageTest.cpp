@@ -1,18 +1,22 @@
 // Property pages as they are drawn and used. EveryPage.cpp tests what holds for all of them.
 #include <QApplication>
 #include <QComboBox>
+#include <QDialogButtonBox>
 #include <QHelpEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QPushButton>
 #include <QTableWidget>
 #include <QTest>
 #include <QToolTip>
 
 #include "EveryKindPage.h"
+#include "Forms/DesktopDialogs.h"
 #include "Forms/Pages/PageWidget.h"
 #include "PreparedDialogs.h"
 #include "Support.h"
+#include "UseDialog.h"
 
 namespace Tarvo {
 namespace {
@@ -130,6 +134,37 @@ TEST_F(Page, ShowsTextsAsARunWillSeeThem) {
   QHelpEvent event(QEvent::ToolTip, {}, field.mapToGlobal(QPoint()));
   QApplication::sendEvent(&field, &event);
   EXPECT_EQ(QToolTip::text(), MessageOf([&] { Action->ExpandExpression(Action->File, true); }));
+}
+
+// A small dialog that a page opens.
+class TAliasPage : public TPropertyPage {
+ public:
+  TAliasPage() : TPropertyPage("Define Alias") {
+    Value("Alias", QString());
+    Value("Burner", u"A"_s);
+    DropDown("Burner", "Available burners").Choices({"A", "B"});
+    Text("Alias", "Alias").Required();
+    Demand([this] { return GetText("Alias") != u"x"; }, "It is taken.");
+  }
+};
+
+TEST_F(Page, OpensSmallDialogs) {
+  Open();
+  TAliasPage alias;
+  alias.Open(Sample);
+  WhenDialogOpens([&](QDialog& dialog) {
+    const auto& ok = *dialog.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok);
+    EXPECT_FALSE(ok.isEnabled());
+    for (const QString& text : {u"x"_s, u"y"_s}) {  // the first is refused
+      QTest::keyClicks(dialog.findChild<QLineEdit*>(), text);
+      QTest::keyClick(&dialog, Qt::Key_Return);
+    }
+  });
+  EXPECT_TRUE(TDesktopDialogs().EditPage(alias));
+  EXPECT_THAT(Dialogs.Shown, ElementsAre(u"It is taken."_s));
+  EXPECT_EQ(alias.GetText("Alias"), u"xy"_s);
+  EXPECT_EQ(alias.GetText("Burner"), u"A"_s);
+  EXPECT_EQ(alias.GetExpander(), Action.get());
 }
 
 }  // namespace

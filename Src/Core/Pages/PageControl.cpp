@@ -50,8 +50,8 @@ TPageControl& TPageControl::OnPress(std::function<void()> work) {
   return *this;
 }
 
-TPageControl& TPageControl::Button(TTextEditor editor, const char* caption) {
-  FData.Buttons.push_back({QString::fromUtf8(caption), std::move(editor)});
+TPageControl& TPageControl::Button(TTextEditor editor, const char* caption, const char* hint) {
+  FData.Buttons.push_back({QString::fromUtf8(caption), QString::fromUtf8(hint), std::move(editor)});
   return *this;
 }
 
@@ -98,12 +98,17 @@ TPageControl& TPageControl::UniqueNames() {
 }
 
 TPageControl& TPageControl::Add(const char* caption, TTextEditor editor) {
-  FData.Additions.push_back({QString::fromUtf8(caption), std::move(editor)});
+  FData.Additions.push_back({QString::fromUtf8(caption), {}, std::move(editor)});
   return *this;
 }
 
 TPageControl& TPageControl::EditWith(TTextEditor editor) {
   FData.EntryEditor = std::move(editor);
+  return *this;
+}
+
+TPageControl& TPageControl::Accepts(std::function<bool(QString& entry)> accept) {
+  FData.Accept = std::move(accept);
   return *this;
 }
 

@@ -82,7 +82,7 @@ class TPageControl {
   TPageControl& OnPress(std::function<void()> work);     // of buttons, and by a double click in open lists
 
   // A button that edits the text of a field, or each name in a grid.
-  TPageControl& Button(TTextEditor editor, const char* caption = "...");
+  TPageControl& Button(TTextEditor editor, const char* caption = "...", const char* hint = "Browse");
 
   // Of numbers, which are whole.
   TPageControl& Range(qint64 lowest, qint64 highest);
@@ -101,6 +101,7 @@ class TPageControl {
   // Of lists and of several lines: a way to add something. Where there are more, they are a menu.
   TPageControl& Add(const char* caption, TTextEditor editor);
   TPageControl& EditWith(TTextEditor editor);  // without one, an entry is edited as text
+  TPageControl& Accepts(std::function<bool(QString& entry)> accept);  // may refuse or change what is entered
   TPageControl& ShownAs(std::function<QString(const QString& entry)> show);
   TPageControl& AskBeforeDelete(const char* question);
 
@@ -111,7 +112,7 @@ class TPageControl {
 
   // For what draws the page.
   struct TAction {
-    QString Caption;
+    QString Caption, Hint;
     TTextEditor Editor;
   };
   struct TData {
@@ -129,6 +130,7 @@ class TPageControl {
     std::vector<TPageChoice> Choices;
     std::vector<TAction> Buttons, Additions;
     TTextEditor ValueEditor, EntryEditor;
+    std::function<bool(QString& entry)> Accept;
     std::function<QString(const QString& entry)> Show;
   };
   const TData& GetData() const { return FData; }

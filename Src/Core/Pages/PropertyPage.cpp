@@ -118,9 +118,10 @@ void TPropertyPage::SetValue(const char* name, const TVariant& value) {
 void TPropertyPage::Read(const TObject& object) {
   FEdited = object.shared_from_this();
   for (const auto& value : FValues) {
+    if (value->IsOwn && !value->Get) continue;
     if (value->Get) {
       value->Read = value->Get(object);
-    } else if (!value->IsOwn) {
+    } else {
       value->Property = object.GetClass().FindProperty(value->Name);
       if (!value->Property)
         throw EException(Format(u"%s has no property %s", object.GetClass().GetName(), value->Name));

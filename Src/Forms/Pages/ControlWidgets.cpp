@@ -61,8 +61,7 @@ QWidget* WithButtons(TPropertyPage& page, const TPageControl& control, QWidget* 
     Connect(button, &QToolButton::clicked, std::move(press));
   };
   for (const auto& button : data.Buttons)
-    add(button.Caption, button.Caption == u"..." ? u"Browse"_s : button.Caption,
-        [&page, &control, &button] { Edit(page, control, button.Editor); });
+    add(button.Caption, button.Hint, [&page, &control, &button] { Edit(page, control, button.Editor); });
   if (!data.List.isEmpty()) add(u"+"_s, u"Add to the list"_s, [&] { MoveToList(page, control); });
   return whole;
 }

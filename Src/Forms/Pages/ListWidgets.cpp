@@ -53,7 +53,7 @@ class TEntryList : public QWidget {
       FEntries = entries;
       FList->clear();
       for (const QString& entry : entries) FList->addItem(show ? show(entry) : entry);
-      FList->setCurrentRow(std::min(row, FList->count() - 1));
+      FList->setCurrentRow(std::min(row, FList->count() - 1), QItemSelectionModel::ClearAndSelect);
     }
     UpdateButtons();
   }
@@ -90,7 +90,7 @@ class TEntryList : public QWidget {
 
   void Store(const TStringList& entries, int row) {
     FPage.Change(FControl, entries.GetText());
-    FList->setCurrentRow(row);
+    FList->setCurrentRow(row, QItemSelectionModel::ClearAndSelect);
   }
 
   void Add(const TPageControl::TAction& addition) {
@@ -98,12 +98,17 @@ class TEntryList : public QWidget {
     const auto added = addition.Editor(FPage, row < 0 ? QString() : FEntries[size_t(row)]);
     if (!added) return;
     TStringList entries = FEntries;
-    for (const QString& entry : TStringList::FromText(*added)) {
+    for (QString& entry : TStringList::FromText(*added)) {
       const bool isThere =
           std::ranges::any_of(entries, [&](const QString& other) { return SamePath(other, entry); });
-      if (!isThere && !entry.isEmpty()) entries.push_back(entry);
+      if (!isThere && !entry.isEmpty() && IsAccepted(entry)) entries.push_back(entry);
     }
     Store(entries, int(entries.size()) - 1);
+  }
+
+  bool IsAccepted(QString& entry) const {
+    const auto& accept = FControl.GetData().Accept;
+    return !accept || accept(entry);
   }
 
   void EditAll(const TTextEditor& editor) {
@@ -116,8 +121,8 @@ class TEntryList : public QWidget {
     if (row < 0) return;
     const QString old = FEntries[size_t(row)];
     const auto& editor = FControl.GetData().EntryEditor;
-    const auto edited = editor ? editor(FPage, old) : AskForEntry(old);
-    if (!edited || *edited == old) return;
+    auto edited = editor ? editor(FPage, old) : AskForEntry(old);
+    if (!edited || *edited == old || !IsAccepted(*edited)) return;
     TStringList entries = FEntries;
     if (editor && !edited->isEmpty()) {
       entries[size_t(row)] = *edited;
