@@ -1,0 +1,35 @@
+#pragma once
+
+#include <functional>
+#include <span>
+
+#include "Scripting/Automation/ScriptError.h"
+#include "Utils/Objects/Variant.h"
+
+namespace Tarvo {
+
+// One script of any language, whose program may come from several texts. What fails raises EScriptError, with
+// the text and line that it comes from; after the order to end, everything raises EScriptInterrupted. One
+// thread uses it.
+class IActiveScript {
+ public:
+  virtual ~IActiveScript() = default;
+
+  // The name and the number of the first line are those of positions. Runs nothing.
+  virtual void Compile(const QString& name, const QString& text, int firstLine = 1) = 0;
+  // What the texts have outside of procedures, each text once.
+  virtual void Run() = 0;
+
+  virtual bool HasProcedure(QStringView name) const = 0;
+  // What the procedure changes in parameters passed by reference stands in the arguments afterwards.
+  virtual TVariant Call(QStringView name, std::span<TVariant> arguments = {}) = 0;
+  // During a call of the line hook, the expression sees the variables of the procedure that has halted.
+  virtual TVariant Evaluate(const QString& expression) = 0;
+
+  // Called before each statement, with the number of procedures that are running; may raise
+  // EScriptInterrupted. Without a hook, a statement costs nothing more. To be set before texts are compiled.
+  using TLineHook = std::function<void(const TScriptPosition& position, int depth)>;
+  virtual void SetLineHook(TLineHook hook) = 0;
+};
+
+}  // namespace Tarvo

@@ -1,0 +1,151 @@
+#include "Scripting/JavaScript/Prelude.h"
+
+namespace Tarvo {
+
+const QString JavaScriptPrelude = QStringLiteral(R"js(
+(function (host, method, global) {
+  'use strict';
+
+  // Objects of the engine. Behind each proxy stand the number of an object and the name of one of its members;
+  // the empty name is the object itself, and as a member its default one. (This interpreter looks through the
+  // whole of a Map or Set for each name, so plain objects are used here.)
+  const Target = Symbol('target');
+  const targetOf = (value) => value === null || value === undefined ? undefined : value[Target];
+
+  const methodOf = (object, member) => {
+    const own = {object, member};
+    return new Proxy(() => {}, {
+      get: (target, name) => name === Target ? own : Reflect.get(target, name),
+      set: (target, name) => { throw new TypeError(member + '.' + String(name) + ' cannot be set'); },
+      apply: (target, self, values) => host.call(object, member, values)
+    });
+  };
+
+  const objectOf = (object) => {
+    const own = {object, member: ''};
+    const methods = Object.create(null);
+    const read = (name) => {
+      if (name in methods) return methods[name];
+      const value = host.read(object, name);
+      return value === method ? methods[name] = methodOf(object, name) : value;
+    };
+    return new Proxy(() => {}, {
+      get: (target, name) => {
+        if (typeof name !== 'symbol') return read(name);
+        return name === Target ? own : name === Symbol.toPrimitive ? () => host.primitive(object) : undefined;
+      },
+      set: (target, name, value) => { host.put(object, String(name), [value]); return true; },
+      has: (target, name) => typeof name === 'string' && host.has(object, name),
+      apply: (target, self, values) => host.call(object, '', values)
+    });
+  };
+
+  // list.Values("b") = "2" reaches this as item(list.Values, "b").value = "2".
+  const item = (callee, ...index) => {
+    const target = targetOf(callee);
+    if (!target) throw new TypeError('The result of a function cannot be set');
+    return {
+      get value() { return host.call(target.object, target.member, index); },
+      set value(value) { host.put(target.object, target.member, [...index, value]); }
+    };
+  };
+
+  // What scripts expect beside the language.
+  const define = (object, name, value) =>
+    Object.defineProperty(object, name, {value, writable: true, configurable: true});
+
+  define(global, 'ActiveXObject', function ActiveXObject(name) { return host.create(String(name)); });
+  define(global, 'Enumerator', function Enumerator(collection) {
+    const target = targetOf(collection);
+    const items = target ? host.call(target.object, '_NewEnum', []) : Array.from(collection || []);
+    let at = 0;
+    this.atEnd = () => at >= items.length;
+    this.item = () => items[at];
+    this.moveFirst = () => { at = 0; };
+    this.moveNext = () => { ++at; };
+  });
+  define(global, 'VBArray', function VBArray(items) {
+    this.toArray = () => items;
+    this.getItem = (index) => items[index];
+    this.lbound = () => 0;
+    this.ubound = () => items.length - 1;
+  });
+  define(Date.prototype, 'getVarDate', function () { return this; });
+  Object.defineProperty(Error.prototype, 'description', {
+    get() { return this.message; },
+    set(value) { define(this, 'description', value); },
+    configurable: true
+  });
+  delete global.Promise;  // nothing would ever run what waits for one
+
+  // The global names of a run.
+  const names = Object.create(null);
+  let ownCount = 0, exposed = [];
+  const globals = objectOf(0);
+  const expose = (known) => {
+    exposed = exposed.concat(known);
+    for (const name of known)
+      Object.defineProperty(global, name, {
+        get: () => globals[name],
+        set: (value) => { globals[name] = value; },
+        configurable: true
+      });
+  };
+
+  // What the objects of the language are made of. Getters are left out: reading them needs an object.
+  const parts = Object.create(null);
+  const partsOf = (object) => {
+    const keys = Reflect.ownKeys(object);
+    const values = keys.map((key) => {
+      const property = Object.getOwnPropertyDescriptor(object, key);
+      return property && 'value' in property ? property.value : undefined;
+    });
+    const isKept = (value) => value !== undefined && value === value;
+    return {object, count: keys.length, keys: keys.filter((key, i) => isKept(values[i])),
+            values: values.filter(isKept)};
+  };
+  const remember = (known) => {
+    for (const name of known) {
+      if (name in parts) continue;
+      const value = global[name];
+      const objects = typeof value === 'function' ? [value, value.prototype] : [value];
+      parts[name] = {value, objects: objects.filter((part) => part && typeof part !== 'number').map(partsOf)};
+    }
+  };
+  const isWhole = (part) => {
+    if (Reflect.ownKeys(part.object).length !== part.count) return false;
+    for (let i = 0; i < part.keys.length; ++i)
+      if (part.object[part.keys[i]] !== part.values[i]) return false;
+    return true;
+  };
+
+  // After a run: False when the next script would see what this one has left.
+  const clean = (used) => {
+    for (const name of exposed) Reflect.deleteProperty(global, name);
+    exposed = [];
+    if (Reflect.ownKeys(global).length !== ownCount)
+      for (const name of Reflect.ownKeys(global))
+        if (!(name in names) && !Reflect.deleteProperty(global, name)) return false;
+    for (const name of used) {
+      const {value, objects} = parts[name];
+      if ((global[name] !== value && value === value) || !objects.every(isWhole)) return false;
+    }
+    return Object.isExtensible(global);
+  };
+
+  // Before a statement that a debugger can halt at.
+  const line = (text, number, evaluate) => host.line(text, number, new Error().stack.split('\n').length, evaluate);
+
+  let work;
+  Object.defineProperty(global, '$tarvo', {value: Object.freeze({item, line, call: () => work()})});
+  for (const name of Reflect.ownKeys(global)) names[name] = true;
+  ownCount = Reflect.ownKeys(global).length;
+  return {
+    objectOf, expose, remember, clean, names: Object.keys(names),
+    numberOf: (value) => { const target = targetOf(value); return target && target.member === '' ? target.object : -1; },
+    prepare: (callee, values) => { work = () => callee(...values); }
+  };
+})
+)js");
+
+}  // namespace Tarvo

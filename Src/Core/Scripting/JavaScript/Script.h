@@ -1,0 +1,35 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "Scripting/ActiveScript.h"
+#include "Scripting/Automation/Context.h"
+
+namespace Tarvo {
+
+// A script in JavaScript. Its texts stand inside a function, so that their own variables are never global
+// ones. Nothing is passed by reference: a procedure sets what the globals have.
+class TJavaScript : public IActiveScript {
+ public:
+  // The members of globals are known to the script by their bare names.
+  explicit TJavaScript(const std::shared_ptr<TScriptContext>& context,
+                       const std::shared_ptr<IDispatch>& globals = nullptr);
+  ~TJavaScript() override;
+
+  // Raises what keeps a text from running, and runs nothing.
+  static void CheckSyntax(const QString& text);
+
+  void Compile(const QString& name, const QString& text, int firstLine = 1) override;
+  void Run() override;  // raises errors of syntax as well
+  bool HasProcedure(QStringView name) const override;
+  TVariant Call(QStringView name, std::span<TVariant> arguments = {}) override;
+  TVariant Evaluate(const QString& expression) override;
+  void SetLineHook(TLineHook hook) override;  // for statements that begin a line
+
+ private:
+  class TProgram;
+  const std::unique_ptr<TProgram> FProgram;
+};
+
+}  // namespace Tarvo

@@ -1,0 +1,319 @@
+#include "Scripting/JavaScript/Source.h"
+
+#include <algorithm>
+
+#include <QSet>
+
+#include "Utils/Text.h"
+
+namespace Tarvo {
+
+namespace {
+
+const QSet<QStringView> Keywords = {
+    u"arguments", u"break",  u"case",     u"catch",  u"class",  u"const",  u"continue",   u"debugger",
+    u"default",   u"delete", u"do",       u"else",   u"enum",   u"export", u"extends",    u"false",
+    u"finally",   u"for",    u"function", u"if",     u"import", u"in",     u"instanceof", u"let",
+    u"new",       u"null",   u"return",   u"static", u"super",  u"switch", u"this",       u"throw",
+    u"true",      u"try",    u"typeof",   u"var",    u"void",   u"while",  u"with",       u"yield"};
+// Behind these, brackets hold a condition and a slash begins a regular expression.
+const QSet<QStringView> Statements = {u"if", u"while", u"for", u"with", u"switch", u"catch"};
+// Behind all other words, a slash divides.
+const QSet<QStringView> BeforeValues = {u"return", u"typeof", u"case", u"in",   u"instanceof", u"new",
+                                        u"delete", u"void",   u"do",   u"else", u"throw",      u"yield"};
+
+bool IsWordStart(QChar c) { return c.isLetter() || c == u'_' || c == u'$'; }
+bool IsWordPart(QChar c) { return c.isLetterOrNumber() || c == u'_' || c == u'$' || c.isMark(); }
+
+class TReader {
+ public:
+  explicit TReader(const QString& text) : FText(text) {}
+
+  void Read() {
+    while (FAt < FText.size()) ReadToken();
+  }
+  QString Rewrite(std::optional<size_t> number) const;
+  std::vector<QString> GetWords(bool areMembers) const;
+  std::vector<QString> GetFunctions() const;
+
+ private:
+  enum class TKind { Word, Value, Mark };
+  struct TToken {
+    TKind Kind;
+    QStringView Text;
+    qsizetype Begin;
+    int Open = -1;    // of a closing bracket, the token that opens it
+    int Parent = -1;  // what opens the innermost bracket around it
+    bool IsOnNewLine = false;
+  };
+  struct TEdit {
+    qsizetype At, Length;
+    QString Text;
+  };
+
+  QStringView Rest() const { return QStringView(FText).mid(FAt); }
+  void Add(TKind kind, qsizetype length);
+  void ReadToken();
+  void ReadText(QChar quote);
+  void ReadTemplate();
+  void ReadRegularExpression();
+  void SkipTo(QStringView end);
+  bool IsValueExpected() const;
+
+  bool Is(size_t index, QStringView text) const {
+    return index < FTokens.size() && FTokens[index].Text == text;
+  }
+  bool IsCallee(size_t index) const;
+  bool IsAssignment(size_t index) const;
+  size_t FindStartOfCallee(size_t last) const;
+  void RewriteAssignments(std::vector<TEdit>& edits) const;
+
+  bool IsBlock(int open) const;
+  bool IsStatement(size_t index) const;
+  void MarkLines(size_t number, std::vector<TEdit>& edits) const;
+
+  const QString& FText;
+  qsizetype FAt = 0;
+  std::vector<TToken> FTokens;
+  std::vector<int> FOpen;
+  std::vector<QStringView> FTexts;  // that may be programs
+  bool FIsOnNewLine = true;
+  bool FHasDo = false;
+};
+
+void TReader::Add(TKind kind, qsizetype length) {
+  TToken token = {kind, Rest().first(length), FAt};
+  token.IsOnNewLine = std::exchange(FIsOnNewLine, false);
+  const QChar c = token.Text[0];
+  if (kind == TKind::Mark && (c == u')' || c == u']' || c == u'}') && !FOpen.empty()) {
+    token.Open = FOpen.back();
+    FOpen.pop_back();
+  }
+  if (!FOpen.empty()) token.Parent = FOpen.back();
+  if (kind == TKind::Mark && (c == u'(' || c == u'[' || c == u'{' || c == u'$'))
+    FOpen.push_back(int(FTokens.size()));
+  FHasDo |= token.Text == u"do";
+  FTokens.push_back(token);
+  FAt += length;
+}
+
+void TReader::ReadToken() {
+  static constexpr QStringView marks[] = {
+      u">>>=", u"...", u"===", u"!==", u"**=", u"<<=", u">>=", u">>>", u"&&=", u"||=", u"?\?=",
+      u"=>",   u"==",  u"!=",  u"<=",  u">=",  u"&&",  u"||",  u"??",  u"?.",  u"++",  u"--",
+      u"+=",   u"-=",  u"*=",  u"/=",  u"%=",  u"&=",  u"|=",  u"^=",  u"<<",  u">>",  u"**"};
+  const QChar c = FText[FAt];
+  if (c == u'\n') FIsOnNewLine = true;
+  if (c.isSpace()) {
+    ++FAt;
+  } else if (Rest().startsWith(u"//")) {
+    SkipTo(u"\n");
+  } else if (Rest().startsWith(u"/*")) {
+    SkipTo(u"*/");
+  } else if (c == u'"' || c == u'\'') {
+    ReadText(c);
+  } else if (c == u'`' || (c == u'}' && !FOpen.empty() && FTokens[size_t(FOpen.back())].Text == u"${")) {
+    ReadTemplate();
+  } else if (c == u'/' && IsValueExpected()) {
+    ReadRegularExpression();
+  } else if (IsWordPart(c)) {
+    qsizetype end = FAt;
+    while (end < FText.size() && IsWordPart(FText[end])) ++end;
+    Add(IsWordStart(c) ? TKind::Word : TKind::Value, end - FAt);
+  } else {
+    const auto* const mark =
+        std::ranges::find_if(marks, [this](QStringView m) { return Rest().startsWith(m); });
+    Add(TKind::Mark, mark == std::end(marks) ? 1 : mark->size());
+  }
+}
+
+void TReader::SkipTo(QStringView end) {
+  const qsizetype found = FText.indexOf(end, FAt);
+  const qsizetype to = found < 0 ? FText.size() : found + end.size();
+  FIsOnNewLine |= Rest().first(to - FAt).contains(u'\n');
+  FAt = to;
+}
+
+void TReader::ReadText(QChar quote) {
+  qsizetype end = FAt + 1;
+  while (end < FText.size() && FText[end] != quote && FText[end] != u'\n') end += FText[end] == u'\\' ? 2 : 1;
+  Add(TKind::Value, std::min(end + 1, FText.size()) - FAt);
+  FTexts.push_back(FTokens.back().Text);
+}
+
+// A piece of a template: from its begin, or the end of a value in it, to the next value or the end.
+void TReader::ReadTemplate() {
+  if (FText[FAt] == u'}') FOpen.pop_back();
+  qsizetype end = FAt + 1;
+  while (end < FText.size() && FText[end] != u'`') {
+    if (QStringView(FText).mid(end).startsWith(u"${")) {
+      Add(TKind::Value, end - FAt);
+      Add(TKind::Mark, 2);
+      return;
+    }
+    end += FText[end] == u'\\' ? 2 : 1;
+  }
+  Add(TKind::Value, std::min(end + 1, FText.size()) - FAt);
+}
+
+void TReader::ReadRegularExpression() {
+  qsizetype end = FAt + 1;
+  bool isInClass = false;
+  while (end < FText.size() && FText[end] != u'\n' && (isInClass || FText[end] != u'/')) {
+    if (FText[end] == u'[') isInClass = true;
+    if (FText[end] == u']') isInClass = false;
+    end += FText[end] == u'\\' ? 2 : 1;
+  }
+  ++end;
+  while (end < FText.size() && IsWordPart(FText[end])) ++end;
+  Add(TKind::Value, std::min(end, FText.size()) - FAt);
+}
+
+bool TReader::IsValueExpected() const {
+  if (FTokens.empty()) return true;
+  const TToken& last = FTokens.back();
+  if (last.Kind == TKind::Word) return BeforeValues.contains(last.Text);
+  if (last.Kind == TKind::Value) return false;
+  if (last.Text == u")") return last.Open > 0 && Statements.contains(FTokens[size_t(last.Open) - 1].Text);
+  return last.Text != u"]";
+}
+
+QString TReader::Rewrite(std::optional<size_t> number) const {
+  std::vector<TEdit> edits;
+  if (number) MarkLines(*number, edits);
+  RewriteAssignments(edits);
+  std::ranges::stable_sort(edits, {}, &TEdit::At);
+  QString result;
+  qsizetype at = 0;
+  for (const TEdit& edit : edits) {
+    result += QStringView(FText).mid(at, edit.At - at);
+    result += edit.Text;
+    at = edit.At + edit.Length;
+  }
+  result += QStringView(FText).mid(at);
+  return result;
+}
+
+// Assignments to calls: $tarvo.item(list.Values,"b").value = "2".
+
+void TReader::RewriteAssignments(std::vector<TEdit>& edits) const {
+  for (size_t i = 1; i < FTokens.size(); ++i) {
+    const TToken& token = FTokens[i];
+    if (token.Text != u")" || token.Open < 1 || !IsAssignment(i + 1)) continue;
+    const auto open = size_t(token.Open);
+    if (!IsCallee(open - 1)) continue;
+    edits.push_back({FTokens[FindStartOfCallee(open - 1)].Begin, 0, u"$tarvo.item("_s});
+    edits.push_back({FTokens[open].Begin, 1, open + 1 == i ? u" "_s : u","_s});
+    edits.push_back({token.Begin + 1, 0, u".value"_s});
+  }
+}
+
+bool TReader::IsAssignment(size_t index) const {
+  if (index >= FTokens.size()) return false;
+  const QStringView text = FTokens[index].Text;
+  if (text == u"++" || text == u"--") return !FTokens[index].IsOnNewLine;
+  static const QSet<QStringView> others = {u"==", u"===", u"!=", u"!==", u"<=", u">="};
+  return FTokens[index].Kind == TKind::Mark && text.endsWith(u'=') && !others.contains(text);
+}
+
+bool TReader::IsCallee(size_t index) const {
+  const TToken& token = FTokens[index];
+  const bool isMember = index > 0 && Is(index - 1, u".");
+  return token.Kind == TKind::Word ? isMember || !Keywords.contains(token.Text) || token.Text == u"this"
+                                   : token.Text == u")" || token.Text == u"]";
+}
+
+size_t TReader::FindStartOfCallee(size_t last) const {
+  for (size_t i = last;;) {
+    if (FTokens[i].Open >= 0) {
+      i = size_t(FTokens[i].Open);
+      if (i == 0 || !IsCallee(i - 1)) return i;
+      --i;
+    } else {
+      if (i < 2 || !Is(i - 1, u".")) return i;
+      i -= 2;
+    }
+  }
+}
+
+// Statements, as far as they can be told without reading the whole grammar: what is in doubt counts as none.
+
+bool TReader::IsBlock(int open) const {
+  static const QSet<QStringView> before = {u")", u"=>", u";", u"}", u"else", u"do", u"try", u"finally"};
+  if (open < 0) return true;
+  if (FTokens[size_t(open)].Text != u"{") return false;
+  if (open == 0 || before.contains(FTokens[size_t(open) - 1].Text)) return true;
+  return FTokens[size_t(open) - 1].Text == u"{" && IsBlock(open - 1);
+}
+
+bool TReader::IsStatement(size_t index) const {
+  static const QSet<QStringView> others = {u"else",  u"catch",      u"finally", u"in",      u"case",
+                                           u"while", u"instanceof", u"default", u"function"};
+  const TToken& token = FTokens[index];
+  if (!token.IsOnNewLine || token.Kind != TKind::Word || !IsBlock(token.Parent)) return false;
+  // A while may end a do.
+  if (others.contains(token.Text) && (token.Text != u"while" || FHasDo)) return false;
+  if (index == 0) return true;
+  const TToken& last = FTokens[index - 1];
+  if (last.Kind == TKind::Word) return !BeforeValues.contains(last.Text);
+  if (last.Text == u")") return last.Open == 0 || !Statements.contains(FTokens[size_t(last.Open) - 1].Text);
+  static const QSet<QStringView> ends = {u";", u"{", u"}", u"]"};
+  return last.Kind == TKind::Value || ends.contains(last.Text);
+}
+
+void TReader::MarkLines(size_t number, std::vector<TEdit>& edits) const {
+  qsizetype at = 0, line = 1;
+  for (size_t i = 0; i < FTokens.size(); ++i) {
+    if (!IsStatement(i)) continue;
+    line += QStringView(FText).sliced(at, FTokens[i].Begin - at).count(u'\n');
+    at = FTokens[i].Begin;
+    edits.push_back(
+        {at, 0, Format(u"$tarvo.line(%d, %d, function () { return eval(arguments[0]); }); ", number, line)});
+  }
+}
+
+// Names.
+
+std::vector<QString> TReader::GetWords(bool areMembers) const {
+  QSet<QStringView> seen;
+  std::vector<QString> words;
+  const auto add = [&](QStringView word) {
+    if (seen.contains(word) || (!areMembers && Keywords.contains(word))) return;
+    seen.insert(word);
+    words.push_back(word.toString());
+  };
+  for (size_t i = 0; i < FTokens.size(); ++i)
+    if (FTokens[i].Kind == TKind::Word && areMembers == (i > 0 && (Is(i - 1, u".") || Is(i - 1, u"?."))))
+      add(FTokens[i].Text);
+  if (areMembers || !(seen.contains(u"eval") || seen.contains(u"Function"))) return words;
+  for (const QStringView text : FTexts)
+    for (qsizetype i = 0; i < text.size(); ++i) {
+      const qsizetype begin = i;
+      while (i < text.size() && IsWordPart(text[i])) ++i;
+      if (i > begin && IsWordStart(text[begin])) add(text.sliced(begin, i - begin));
+    }
+  return words;
+}
+
+std::vector<QString> TReader::GetFunctions() const {
+  std::vector<QString> functions;
+  for (size_t i = 0; i + 1 < FTokens.size(); ++i)
+    if (FTokens[i].Parent < 0 && FTokens[i].Text == u"function" && FTokens[i + 1].Kind == TKind::Word)
+      functions.push_back(FTokens[i + 1].Text.toString());
+  return functions;
+}
+
+}  // namespace
+
+TJavaScriptSource::TJavaScriptSource(const QString& text, std::optional<size_t> number) {
+  QString lines = text;
+  lines.replace(u"\r\n"_s, u"\n"_s).replace(u'\r', u'\n');
+  TReader reader(lines);
+  reader.Read();
+  Text = reader.Rewrite(number);
+  Names = reader.GetWords(false);
+  Members = reader.GetWords(true);
+  Functions = reader.GetFunctions();
+}
+
+}  // namespace Tarvo

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include <QString>
+
+namespace Tarvo {
+
+// A JavaScript text, and what the engine has to know of it before it runs.
+struct TJavaScriptSource {
+  // With a number for the text, each statement that begins a line first tells the debugger.
+  explicit TJavaScriptSource(const QString& text, std::optional<size_t> number = {});
+
+  // Line for line the same, but that a call may be assigned to, as in list.Values("b") = "2".
+  QString Text;
+  std::vector<QString> Names;      // that may stand for something global, each once
+  std::vector<QString> Members;    // words behind a dot, each once
+  std::vector<QString> Functions;  // that it names outside of all brackets
+};
+
+}  // namespace Tarvo

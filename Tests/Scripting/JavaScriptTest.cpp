@@ -1,0 +1,191 @@
+// JavaScript against objects of the engine, without actions.
+#include <thread>
+
+#include "Scripting/Automation/Context.h"
+#include "Scripting/JavaScript/Script.h"
+#include "Scripting/JavaScript/Source.h"
+#include "Support.h"
+#include "Utils/Objects/Strings.h"
+
+namespace Tarvo {
+namespace {
+
+using testing::ElementsAre;
+using testing::Pair;
+
+// Has the variable Counter, the list Lines, and the functions Same and Fail.
+class TGlobals : public IDispatch {
+ public:
+  TVariant Counter = 2;
+  const std::shared_ptr<TStrings_Wrapper> Lines = New<TStrings_Wrapper>(TStringList{u"a=1"_s});
+
+  TMemberKind FindMember(QStringView name) const override {
+    if (SameAscii(name, u"Counter") || SameAscii(name, u"Lines")) return TMemberKind::Property;
+    return SameAscii(name, u"Same") || SameAscii(name, u"Fail") ? TMemberKind::Method : TMemberKind::None;
+  }
+  TVariant Invoke(QStringView name, std::span<TVariant> arguments) override {
+    if (SameAscii(name, u"Counter")) return Counter;
+    if (SameAscii(name, u"Lines")) return std::shared_ptr<IDispatch>(Lines);
+    if (SameAscii(name, u"Fail")) throw EException(u"Failed!"_s);
+    return arguments.empty() ? TVariant() : arguments[0];
+  }
+  void Put(QStringView, std::span<TVariant> arguments) override { Counter = arguments.back(); }
+  std::vector<QString> GetMemberNames() const override { return {}; }
+};
+
+class JavaScript : public testing::Test {
+ protected:
+  // The text is the body of a function, from line 2 on.
+  TVariant Run(const QString& body, const QString& global = {}) {
+    TJavaScript script(std::make_shared<TScriptContext>(u"/"_s, Stop.get_token()), Globals);
+    script.Compile(u"Main"_s, u"function F() {\n"_s + body + u"\n};"_s);
+    script.Compile(u"Global"_s, global);
+    script.Run();
+    return script.Call(u"F");
+  }
+  QString ErrorOf(const QString& body, const QString& global = {}) {
+    try {
+      Run(body, global);
+    } catch (const EScriptError& error) {
+      const TScriptPosition& position = error.GetPosition();
+      return Format(u"%s:%d: %s", position.Text, position.Line, error.GetMessage());
+    }
+    return {};
+  }
+
+  const std::shared_ptr<TGlobals> Globals = std::make_shared<TGlobals>();
+  std::stop_source Stop;
+};
+
+TEST(JavaScriptSource, RewritesAssignmentsToCallsOnly) {
+  const std::pair<QString, QString> cases[] = {
+      {u"l.Values('b') = '2'"_s, u"$tarvo.item(l.Values,'b').value = '2'"_s},
+      {u"x = 1; a(1).b[2](i, j) += f(3);"_s, u"x = 1; $tarvo.item(a(1).b[2],i, j).value += f(3);"_s},
+      {u"l(l(0) = 1) = 2"_s, u"$tarvo.item(l,$tarvo.item(l,0).value = 1).value = 2"_s},
+      {u"l()++"_s, u"$tarvo.item(l ).value++"_s},
+      {u"if (a) b = 1; if (f(1) == 2) g(x => 3)\n++i"_s, {}},
+      {u"for (i = f(1); i < 2; i++) {} // a(1) = 2"_s, {}},
+      {u"s = \"a(1) = 2\" + `b(1) = 2 ${f(3)} c(1) = 2` + /d(1) = 2/.test(s) / 2"_s, {}},
+      {u"if (a) /'/.test(b); l(0) = '1'"_s, u"if (a) /'/.test(b); $tarvo.item(l,0).value = '1'"_s}};
+  for (const auto& [text, rewritten] : cases)
+    EXPECT_EQ(TJavaScriptSource(text).Text, rewritten.isEmpty() ? text : rewritten);
+
+  const TJavaScriptSource source(u"function f(a) { return b.c + 'd' }\nx = function g() {}"_s);
+  EXPECT_THAT(source.Names, ElementsAre(u"f"_s, u"a"_s, u"b"_s, u"x"_s, u"g"_s));
+  EXPECT_THAT(source.Functions, ElementsAre(u"f"_s, u"g"_s));
+}
+
+TEST_F(JavaScript, UsesWhatTheHostKnowsInAnyLetterCase) {
+  const std::pair<QString, TVariant> cases[] = {
+      {u"COUNTER = counter + 40; return Counter;"_s, 42},
+      {u"'use strict'; var set = function () { counter++; }; set(); return counter;"_s, 43},
+      {u"return eval('Counter + 1');"_s, 44},
+      {u"var counter = 5; return counter;"_s, 5},
+      {u"lines.Values('b') = '2'; lines(0) += '!'; return lines.Count + lines(0) + lines.Strings(1);"_s,
+       u"2a=1!b=2"_s},
+      {u"return '' + lines;"_s, u"a=1!\r\nb=2\r\n"_s},
+      {u"var o = {}; return same(o) === o && same(lines) === lines;"_s, true},
+      {u"return same([1, 2]) + 1.5;"_s, u"1,21.5"_s},
+      {u"return same(new Date(2020, 1, 3, 12)).getDate();"_s, 3},
+      {u"return same(null);"_s, TVariant::Null()},
+      {u"try { fail(); } catch (e) { return e.description + e.number; }"_s, u"Failed!9999"_s},
+      {u"for (var e = new Enumerator([1, 2]), s = 0; !e.atEnd(); e.moveNext()) s += e.item(); return s;"_s,
+       3}};
+  for (const auto& [body, result] : cases) EXPECT_EQ(Run(body), result) << body.toStdString();
+  EXPECT_EQ(Globals->Counter, TVariant(43));
+}
+
+TEST_F(JavaScript, SaysWhereAnErrorComesFrom) {
+  const struct {
+    QString Body, Global, Error;
+  } cases[] = {
+      {u"f({});"_s, u"function f(x) {\nx.y.z; }"_s,
+       u"Global:2: TypeError: Cannot read property 'z' of undefined"_s},
+      {u"\nfail();"_s, {}, u"Main:3: Failed!"_s},
+      {u"throw 'text';"_s, {}, u"Main:2: text"_s},
+      {u"[1].forEach(function () {\nnope; });"_s, {}, u"Main:3: ReferenceError: nope is not defined"_s},
+      {u"g(1) = 2;"_s, u"function g() {}"_s, u"Main:2: TypeError: The result of a function cannot be set"_s},
+      {u"(function r() { r(); })();"_s, {}, u"Main:2: RangeError: Maximum call stack size exceeded."_s},
+      {u"\nx y;"_s, {}, u"Main:3: SyntaxError: Unexpected token `identifier'"_s},
+      {u"if (1) {"_s, u"var g;\nvar h;"_s, u"Main:3: SyntaxError: Unexpected end of the text"_s},
+      {{}, u"var g;\n)"_s, u"Global:2: SyntaxError: Expected token `;'"_s},
+      {{}, u"return;"_s, u":0: A text outside of functions cannot return."_s}};
+  for (const auto& [body, global, error] : cases) EXPECT_EQ(ErrorOf(body, global), error);
+}
+
+TEST_F(JavaScript, LeavesNothingForTheNextScript) {
+  for (const QString& change :
+       {u"left = 1; this.other = 2;"_s, u"Array.prototype.left = 1;"_s,
+        u"[].constructor.prototype.left = 1;"_s, u"Math.max = null;"_s, u"parseInt = null;"_s,
+        u"String.prototype.trim = function () { return 1; };"_s, u"Object.freeze(this);"_s,
+        u"delete Math;"_s}) {
+    Run(change);
+    EXPECT_EQ(Run(u"return typeof left + typeof other + typeof [].left + Math.max(1, 2) + parseInt('3') + "
+                  "' x '.trim() + counter;"_s),
+              TVariant(u"undefinedundefinedundefined23x2"_s))
+        << change.toStdString();
+  }
+  Globals->Counter = {};
+  Run(u"counter = {valueOf: function () { return 1; }};"_s);
+  EXPECT_EQ(MessageOf([&] { Globals->Counter.ToText(); }),
+            u"The script of this object has ended, or runs on another thread."_s);
+}
+
+TEST_F(JavaScript, ChecksSyntaxWithoutRunningAnything) {
+  const std::pair<QString, QString> cases[] = {
+      {u"function f() { return 1; }"_s, {}},
+      {u"a\n\nb c"_s, u"3: SyntaxError: Expected token `;'"_s},
+      {u"foo(\n1"_s, u"2: SyntaxError: Unexpected end of the text"_s},
+      {u"}); throw 1; (function () {"_s, u"1: SyntaxError: Expected token `;'"_s}};
+  for (const auto& [text, expected] : cases) {
+    QString found;
+    try {
+      TJavaScript::CheckSyntax(text);
+    } catch (const EScriptError& error) {
+      found = Format(u"%d: %s", error.GetPosition().Line, error.GetMessage());
+    }
+    EXPECT_EQ(found, expected);
+  }
+}
+
+TEST_F(JavaScript, EndsWhenItIsInterrupted) {
+  for (const QString& loop :
+       {u"while (true) {}"_s, u"try { while (true) {} } catch (e) {} finally { while (true) {} }"_s,
+        u"[2, 1].sort(function () { while (true) {} });"_s}) {
+    Stop = {};
+    std::jthread other([this] { Stop.request_stop(); });
+    EXPECT_THROW(Run(loop), EScriptInterrupted);
+  }
+  EXPECT_THROW(Run(u"return 1;"_s), EScriptInterrupted);  // it was over before it began
+  Stop = {};
+  EXPECT_EQ(Run(u"return 1;"_s), TVariant(1));
+}
+
+TEST_F(JavaScript, CallsTheLineHookBeforeStatements) {
+  TJavaScript script(std::make_shared<TScriptContext>(u"/"_s), Globals);
+  std::vector<std::pair<int, QString>> lines;
+  script.SetLineHook([&](const TScriptPosition& position, int) {
+    lines.emplace_back(position.Line, script.Evaluate(u"typeof x + x"_s).ToText());
+  });
+  script.Compile(u"Main"_s,
+                 u"function F() {\n"
+                 "  var x = 1\n"
+                 "  if (x == 1)\n"
+                 "    x = {a: 2,\n"
+                 "         b: 3}.b;\n"
+                 "  else\n"
+                 "    x = 4;\n"
+                 "  do {\n"
+                 "    x++; }\n"
+                 "  while (x < 5);\n"
+                 "  return x;\n"
+                 "}"_s);
+  script.Run();
+  EXPECT_EQ(script.Call(u"F"), TVariant(5));
+  EXPECT_THAT(lines,
+              ElementsAre(Pair(2, u"undefinedundefined"_s), Pair(3, u"number1"_s), Pair(8, u"number3"_s),
+                          Pair(9, u"number3"_s), Pair(9, u"number4"_s), Pair(11, u"number5"_s)));
+}
+
+}  // namespace
+}  // namespace Tarvo
