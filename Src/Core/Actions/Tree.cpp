@@ -166,12 +166,12 @@ void TKQAction::ResetBuildStatus() {
     shared->Errors.clear();
   }
   if (FInjectedAction) FInjectedAction->ResetBuildStatus();
-  ResetRuntimeState(*this);
+  Tarvo::ResetRuntimeState(*this);
   for (const auto& child : FChildActions) child->ResetBuildStatus();
 }
 
 void TKQAction::ResetChildrenAtRuntime(bool resetThisAction) {
-  if (resetThisAction) ResetRuntimeState(*this);
+  if (resetThisAction) Tarvo::ResetRuntimeState(*this);
   for (const auto& child : FChildActions) child->ResetChildrenAtRuntime(true);
 }
 
