@@ -11,6 +11,7 @@
 #include <unistd.h>
 
 #include "Support.h"
+#include "Utils/Files/Files.h"
 #include "Utils/ReplaceFile.h"
 #include "Utils/Streams.h"
 
@@ -69,6 +70,13 @@ TEST_F(ReplacedFile, StaysWhenTheDiskIsFull) {
     }
   }
   EXPECT_EQ(Names(), QStringList{u"file"_s});
+}
+
+TEST_F(ReplacedFile, IsNamedInErrors) {
+  const auto save = [&] { TFileWriter::SaveToFile(FPath, QString(100000, u'x'), false); };
+  EXPECT_EQ(WithFileSizeLimit(10, save), u"Cannot write file \""_s + FPath + u"\". File too large"_s);
+  const auto copy = [&] { ReplaceFile(FPath, *OpenForReading(u"/dev/zero"_s)); };
+  EXPECT_EQ(WithFileSizeLimit(10, copy), u"Stream write error. "_s + FPath + u": File too large"_s);
 }
 
 TEST_F(ReplacedFile, IsReachedThroughLinksAndKeepsItsRights) {

@@ -61,7 +61,7 @@ class TReplacedFile::TStream : public QIODevice {
 
   void Commit() {
     auto* replacement = qobject_cast<QSaveFile*>(FFile.get());
-    if (!Flush()) Fail(FPath, errorString());
+    if (!Flush()) Fail(FPath, FFile->errorString());
     if (replacement && !Platform::SyncFile(replacement->handle())) Fail(FPath, qt_error_string());
     if (replacement && !replacement->commit()) Fail(FPath, replacement->errorString());
   }
@@ -86,7 +86,7 @@ class TReplacedFile::TStream : public QIODevice {
   bool Write(const char* data, qint64 size) {
     if (FHasFailed) return false;
     FHasFailed = WriteAll(*FFile, data, size) != size;
-    if (FHasFailed) setErrorString(FFile->errorString());
+    if (FHasFailed) setErrorString(FPath + u": "_s + FFile->errorString());
     // Large content goes to the disk while it is being written, so that Commit need not wait for all of it.
     FWaiting += size;
     if (FWaiting >= PieceForDisk) {
