@@ -33,9 +33,16 @@ TEnvironment::TEnvironment() {
   }
 }
 
-TEnvironment::TEnvironment(const TEnvironment& other) {
-  const std::lock_guard lock(other.FMutex);
-  FEntries = other.FEntries;
+TEnvironment& TEnvironment::operator=(const TEnvironment& other) {
+  TEntries entries = other.CopyEntries();
+  const std::lock_guard lock(FMutex);
+  FEntries.swap(entries);
+  return *this;
+}
+
+TEnvironment::TEntries TEnvironment::CopyEntries() const {
+  const std::lock_guard lock(FMutex);
+  return FEntries;
 }
 
 TEnvironment::TEntries::const_iterator TEnvironment::Find(const QString& name) const {
@@ -74,6 +81,11 @@ void TEnvironment::Remove(const QString& name) {
   const std::lock_guard lock(FMutex);
   const auto found = Find(name);
   if (found != FEntries.end()) FEntries.erase(found);
+}
+
+void TEnvironment::Clear() {
+  const std::lock_guard lock(FMutex);
+  FEntries.clear();
 }
 
 std::vector<QByteArray> TEnvironment::GetEntries() const {

@@ -16,11 +16,13 @@ namespace Tarvo::Platform {
 class TEnvironment {
  public:
   TEnvironment();
-  TEnvironment(const TEnvironment& other);
+  TEnvironment(const TEnvironment& other) : FEntries(other.CopyEntries()) {}
+  TEnvironment& operator=(const TEnvironment& other);
 
   std::optional<QString> Get(const QString& name) const;
   bool Set(const QString& name, const QString& value, QString& error);
   void Remove(const QString& name);
+  void Clear();
 
   // NAME=VALUE, in the bytes in which programs get them.
   std::vector<QByteArray> GetEntries() const;
@@ -31,6 +33,7 @@ class TEnvironment {
   };
   using TEntries = std::map<QString, QByteArray, TNameOrder>;
 
+  TEntries CopyEntries() const;
   TEntries::const_iterator Find(const QString& name) const;
 
   mutable std::mutex FMutex;

@@ -2,7 +2,9 @@
 #pragma once
 
 #include <chrono>
+#include <functional>
 #include <memory>
+#include <mutex>
 #include <optional>
 #include <stop_token>
 #include <vector>
@@ -10,11 +12,20 @@
 #include <QString>
 #include <sys/types.h>
 
+#include "Platform/Descriptor.h"
 #include "Platform/Event.h"
 
 namespace Tarvo::Platform {
 
 class TEnvironment;
+class TUserSession;
+
+enum class TProgramPriority { Normal, AboveNormal, BelowNormal, Idle };
+
+struct TProgramUser {
+  QString Name;
+  QString Password;
+};
 
 // What to start, and with what.
 struct TProgramStart {
@@ -23,40 +34,77 @@ struct TProgramStart {
   QString Folder;  // where it starts, and what its path is relative to; the host's own when empty
   const TEnvironment* Variables = nullptr;  // Environment() when none
 
-  // Open files that it gets as its own.
-  int Input = -1;   // -1: it reads nothing
-  int Output = -1;  // -1: the host's
-  int Error = -1;   // -1: the host's
+  // What it reads and writes: an open file of the host, or one of these.
+  enum : int { Hosts = -1, Nothing = -2, Pipe = -3 };
+  int Input = Nothing;
+  int Output = Hosts;
+  int Error = Hosts;
+
+  TProgramPriority Priority =
+      TProgramPriority::Normal;      // stays as it is where the system refuses another one
+  quint64 Processors = 0;            // bit n for processor n; 0: those of the host
+  std::optional<TProgramUser> User;  // none: the host's
 };
 
-// A program in a session of its own. It goes on when this object goes.
+// Why a program has not started: the system's error code and text, or what the login of its user says.
+struct TStartError {
+  int Code = 0;
+  QString Message;
+};
+
+// A program in a session of its own. It goes on when this object goes, also when it writes into a pipe.
 class TRunningProgram {
  public:
-  enum class TWaitResult { Ended, Stopped, TimedOut };
+  enum class TWaitResult { Ended, Stopped, TimedOut, Written };
+  enum class TStream { Output, Error };
+  using TReceiver = std::function<void(TStream stream, QByteArrayView bytes)>;
 
-  // None, with the system's error code, when the program cannot be started.
-  static std::unique_ptr<TRunningProgram> Start(const TProgramStart& start, int& error);
+  // None, with the reason, when the program cannot be started. A stop ends the login of its user.
+  static std::unique_ptr<TRunningProgram> Start(const TProgramStart& start, TStartError& error,
+                                                const std::stop_token& stop = {});
   ~TRunningProgram();
   TRunningProgram(const TRunningProgram&) = delete;
   TRunningProgram& operator=(const TRunningProgram&) = delete;
 
-  // Ended also when stop is requested at the same time.
-  TWaitResult Wait(const std::stop_token& stop, std::optional<std::chrono::milliseconds> timeOut = {});
+  using TTime = std::chrono::steady_clock::time_point;
+
+  // Ended also when stop is requested at the same time. With a receiver, Written each time when it has got
+  // something from the pipes. When the program ends, the receiver gets all that is still in them; what the
+  // program has left running can write for another 50 ms.
+  TWaitResult Wait(const std::stop_token& stop, TTime end = TTime::max(), const TReceiver& receive = {});
   // After its end. Like a shell, 128 and the number of the signal that ended it. Raises std::system_error
   // when the host has collected it, or ignores the end of its children.
   int GetExitCode() const;
 
+  // Into its pipe, during Wait. Any thread may call this; False when it has none
+  // or does not read it any more.
+  bool Write(const QByteArray& bytes);
+
   // Ends the program and everything that it has started, at once, and waits until it is gone.
   void EndTree();
 
+  int GetId() const { return FId; }
+
  private:
-  TRunningProgram() = default;
+  TRunningProgram();
+  void Begin(const TProgramStart& start, TStartError& error, const std::stop_token& stop);
+  bool WaitForEnd(std::chrono::milliseconds timeOut);
   void CollectExitCode();
+  int SendInput();
+  qsizetype ReadOutput(TStream stream, const TReceiver& receive);
+  void ReadRest(const TReceiver& receive);
 
   pid_t FId = -1;
-  int FEnded = -1;  // readable when the program has ended
-  TEvent FStopped;
-  std::optional<int> FExitCode;  // negative: the system's error code
+  TDescriptor FEnded;                          // readable when the program has ended
+  std::optional<int> FExitCode;                // negative: the system's error code
+  std::unique_ptr<TUserSession> FUserSession;  // where it runs as another user
+
+  TEvent FChanged;          // there is a stop or something to write
+  TDescriptor FOutputs[2];  // by TStream; closed at their end
+
+  std::mutex FMutex;  // for what follows
+  TDescriptor FInput;
+  QByteArray FUnwritten;
 };
 
 }  // namespace Tarvo::Platform

@@ -137,9 +137,10 @@ bool TRealServer::Start(const TListener& backEnd) {
     start.Arguments.insert(start.Arguments.end(), {u"-C"_s, u"Define "_s + definition});
   start.Arguments.insert(start.Arguments.end(), {u"-f"_s, SourceFolder() + u"/Tests/Http/apache.conf"_s});
 
-  int log[2], error = 0;
+  int log[2];
   Assert(pipe2(log, O_CLOEXEC) == 0, "No pipe");
   start.Error = log[1];
+  Platform::TStartError error;
   FProgram = Platform::TRunningProgram::Start(start, error);
   close(log[1]);
   Assert(FProgram != nullptr, "There is no apache2");

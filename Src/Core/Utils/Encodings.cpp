@@ -51,6 +51,22 @@ QStringConverter::Encoding ToQt(TTextEncoding encoding) {
   }
 }
 
+qsizetype CutUtf8(QByteArrayView bytes) {
+  for (qsizetype length = 1; length <= std::min<qsizetype>(bytes.size(), 3); ++length) {
+    const quint8 byte = quint8(bytes[bytes.size() - length]);
+    if (byte >= 0x80 && byte < 0xC0) continue;  // not the first of its character
+    const qsizetype needed = byte >= 0xF0 ? 4 : byte >= 0xE0 ? 3 : byte >= 0xC0 ? 2 : 1;
+    return needed > length ? length : 0;
+  }
+  return 0;
+}
+
+qsizetype CutUtf16(QByteArrayView bytes, bool bigEndian) {
+  const qsizetype odd = bytes.size() % 2, whole = bytes.size() - odd;
+  const bool surrogate = whole > 0 && (bytes[whole - (bigEndian ? 2 : 1)] & 0xFC) == 0xD8;
+  return odd + (surrogate ? 2 : 0);
+}
+
 }  // namespace
 
 TDecodedText DecodeText(QByteArrayView bytes) {
@@ -69,6 +85,17 @@ QString DecodeText(QByteArrayView bytes, TTextEncoding encoding) {
   if (encoding != TTextEncoding::Utf8 && bytes.size() % 2 != 0)  // half a unit, which Qt drops
     text += QChar(QChar::ReplacementCharacter);
   return text;
+}
+
+qsizetype CountCutBytes(QByteArrayView bytes, TTextEncoding encoding) {
+  switch (encoding) {
+    case TTextEncoding::Ansi:
+      return 0;
+    case TTextEncoding::Utf8:
+      return CutUtf8(bytes);
+    default:
+      return CutUtf16(bytes, encoding == TTextEncoding::Utf16BE);
+  }
 }
 
 QByteArray EncodeText(QStringView text, TTextEncoding encoding, bool withBOM) {

@@ -42,32 +42,50 @@ class TOutputFile {
 
 }  // namespace
 
-std::vector<QString> SplitParameters(QStringView parameters) {
-  std::vector<QString> arguments;
-  bool isInArgument = false;
-  bool isInQuotes = false;
-  qsizetype backslashes = 0;  // directly before the character
-  for (const QChar c : parameters) {
-    if (!isInQuotes && (c == u' ' || c == u'\t')) {
-      isInArgument = false;
-      backslashes = 0;
+// The one that goes on, or a new one.
+QString& TParameterReader::Argument() {
+  if (!std::exchange(FIsInArgument, true)) FArguments.emplace_back();
+  return FArguments.back();
+}
+
+void TParameterReader::Add(QStringView text) {
+  for (const QChar c : text) {
+    if (!FIsInQuotes && (c == u' ' || c == u'\t')) {
+      FIsInArgument = false;
+      FBackslashes = 0;
       continue;
     }
-    if (!isInArgument) arguments.emplace_back();
-    isInArgument = true;
-    QString& argument = arguments.back();
+    QString& argument = Argument();
     if (c == u'"') {
-      argument.chop((backslashes + 1) / 2);
-      if (backslashes % 2 == 1)
+      argument.chop((FBackslashes + 1) / 2);
+      if (FBackslashes % 2 == 1)
         argument += c;
       else
-        isInQuotes = !isInQuotes;
+        FIsInQuotes = !FIsInQuotes;
     } else {
       argument += c;
     }
-    backslashes = c == u'\\' ? backslashes + 1 : 0;
+    FBackslashes = c == u'\\' ? FBackslashes + 1 : 0;
   }
-  return arguments;
+}
+
+void TParameterReader::AddValue(QStringView value) {
+  Argument() += value;
+  FBackslashes = 0;
+}
+
+std::vector<QString> SplitParameters(QStringView parameters) {
+  TParameterReader reader;
+  reader.Add(parameters);
+  return reader.GetArguments();
+}
+
+int GetExitCode(const Platform::TRunningProgram& running, const QString& program) {
+  try {
+    return running.GetExitCode();
+  } catch (const std::system_error&) {
+    throw EException(Format(u"Program \"%s\" has ended. %s", program, CurrentExceptionMessage()));
+  }
 }
 
 qint32 RunProcess(const QString& program, const QString& parameters, bool wait, const QString& workingFolder,
@@ -77,11 +95,11 @@ qint32 RunProcess(const QString& program, const QString& parameters, bool wait, 
   std::optional<TOutputFile> outputFile;
   if (output && wait) start.Output = start.Error = outputFile.emplace().GetDescriptor();
 
-  int error = 0;
+  Platform::TStartError error;
   const auto running = Platform::TRunningProgram::Start(start, error);
   if (!running) {
-    if (output) output->push_back(u"Failed to execute program. Error : "_s + qt_error_string(error));
-    return error;
+    if (output) output->push_back(u"Failed to execute program. Error : "_s + error.Message);
+    return error.Code;
   }
   if (!wait) return 0;
   using TWaitResult = Platform::TRunningProgram::TWaitResult;
@@ -93,11 +111,7 @@ qint32 RunProcess(const QString& program, const QString& parameters, bool wait, 
     return TerminatedExitCode;
   }
   if (output) output->SetText(outputFile->Read());
-  try {
-    return running->GetExitCode();
-  } catch (const std::system_error&) {
-    throw EException(Format(u"Program \"%s\" has ended. %s", program, CurrentExceptionMessage()));
-  }
+  return GetExitCode(*running, program);
 }
 
 }  // namespace Tarvo

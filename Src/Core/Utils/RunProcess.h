@@ -14,13 +14,35 @@ class TEnvironment;
 
 namespace Tarvo {
 
-// The arguments that a parameter text stands for. Blanks and tabs separate them, double quotes group and are
-// dropped. Backslashes are literal except directly before a double quote: \" is a quote, \\" a backslash and
-// the end of a group. Nothing else is special: no variables, wildcards or "~".
+namespace Platform {
+class TRunningProgram;
+}
+
+// Takes a parameter text in pieces, and gives the arguments that it stands for. Blanks and tabs separate
+// them, double quotes group and are dropped. Backslashes are literal except directly before a double quote:
+// \" is a quote, \\" a backslash and the end of a group. Nothing else is special: no variables, wildcards or
+// "~".
+class TParameterReader {
+ public:
+  void Add(QStringView text);
+  void AddValue(QStringView value);  // nothing in it is special
+  const std::vector<QString>& GetArguments() const { return FArguments; }
+
+ private:
+  QString& Argument();
+
+  std::vector<QString> FArguments;
+  bool FIsInArgument = false;
+  bool FIsInQuotes = false;
+  qsizetype FBackslashes = 0;  // directly before the next character
+};
+
 std::vector<QString> SplitParameters(QStringView parameters);
 
-// Starts a program and answers its exit code, or the system's error code when it does not start. An exit code
-// that the system does not know any more raises EException. The output,
+// Of a program that has ended. Raises EException when the system does not know it any more.
+int GetExitCode(const Platform::TRunningProgram& running, const QString& program);
+
+// Starts a program and answers its exit code, or the system's error code when it does not start. The output,
 // when a list is given, is what the program has written to standard output and standard error. A program that
 // is not waited for gives 0 and no output. After a stop the program is ended with all that it has started;
 // the answer is 999 and the output gets the line "Process Terminated!". The program gets the variables of

@@ -12,34 +12,6 @@ namespace {
 
 constexpr qsizetype MinBufferSize = 128;
 
-qsizetype CutUtf8(QByteArrayView bytes) {
-  for (qsizetype length = 1; length <= std::min<qsizetype>(bytes.size(), 3); ++length) {
-    const quint8 byte = quint8(bytes[bytes.size() - length]);
-    if (byte >= 0x80 && byte < 0xC0) continue;  // not the first of its character
-    const qsizetype needed = byte >= 0xF0 ? 4 : byte >= 0xE0 ? 3 : byte >= 0xC0 ? 2 : 1;
-    return needed > length ? length : 0;
-  }
-  return 0;
-}
-
-qsizetype CutUtf16(QByteArrayView bytes, bool bigEndian) {
-  const qsizetype odd = bytes.size() % 2, whole = bytes.size() - odd;
-  const bool surrogate = whole > 0 && (bytes[whole - (bigEndian ? 2 : 1)] & 0xFC) == 0xD8;
-  return odd + (surrogate ? 2 : 0);
-}
-
-// How many bytes at the end belong to a character that is not whole.
-qsizetype CutBytes(QByteArrayView bytes, TTextEncoding encoding) {
-  switch (encoding) {
-    case TTextEncoding::Ansi:
-      return 0;
-    case TTextEncoding::Utf8:
-      return CutUtf8(bytes);
-    default:
-      return CutUtf16(bytes, encoding == TTextEncoding::Utf16BE);
-  }
-}
-
 bool EndsLine(QChar c) { return c == u'\r' || c == u'\n'; }
 
 }  // namespace
@@ -108,7 +80,7 @@ void TStreamReader::FillBuffer() {
   FNoDataInStream = piece.isEmpty();
   QByteArray bytes = FCutCharacter + piece;
   if (FAtBeginning) SkipByteOrderMark(bytes);
-  const qsizetype cut = FNoDataInStream ? 0 : CutBytes(bytes, FEncoding);
+  const qsizetype cut = FNoDataInStream ? 0 : CountCutBytes(bytes, FEncoding);
   FCutCharacter = bytes.last(cut);
   bytes.chop(cut);
   FBuffer.remove(0, FStart);

@@ -1,0 +1,28 @@
+#include "Process/Environment.h"
+
+#include "Utils/Exceptions.h"
+
+namespace Tarvo {
+
+void TEnvBlock::AddOrSet(const QString& name, const QString& value) {
+  if (value.isEmpty() && FVariables.Get(name)) return FVariables.Remove(name);
+  QString error;
+  if (!FVariables.Set(name, value, error))
+    throw EException(Format(u"Cannot set the environment variable \"%s\". %s", name, error));
+}
+
+void TEnvBlock::ApplyValues(const TStringList& values) {
+  for (const QString& line : values) {
+    // Windows keeps the current folder of each drive in lines such as "=C:=C:\dir".
+    const qsizetype end = line.indexOf(u'=');
+    if (end > 0) AddOrSet(line.first(end), line.sliced(end + 1));
+  }
+}
+
+QString TEnvBlock::GetEnvironmentBlockText() const {
+  TStringList lines;
+  for (const QByteArray& entry : FVariables.GetEntries()) lines.push_back(QString::fromLocal8Bit(entry));
+  return lines.GetText();
+}
+
+}  // namespace Tarvo

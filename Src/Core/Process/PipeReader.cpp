@@ -1,0 +1,51 @@
+#include "Process/PipeReader.h"
+
+#include "Utils/Encodings.h"
+#include "Utils/Text.h"
+
+namespace Tarvo {
+
+TKQPipeReader::TKQPipeReader(const QString& encoding, TReadProc readProc)
+    : FReadProc(std::move(readProc)),
+      FDecoder(encoding.toLatin1().constData()),
+      FIsUtf8(qstrcmp(FDecoder.name(), "UTF-8") == 0) {}
+
+void TKQPipeReader::Add(QByteArrayView bytes) {
+  QByteArray joined = std::exchange(FCutCharacter, {});
+  if (!joined.isEmpty()) bytes = joined.append(bytes);
+  // Behind a wrong character that was cut, Qt's decoder of UTF-8 would lose the next one.
+  const qsizetype cut = FIsUtf8 ? CountCutBytes(bytes, TTextEncoding::Utf8) : 0;
+  FCutCharacter = bytes.last(cut).toByteArray();
+
+  FText.resize(FDecoder.requiredSpace(bytes.size()));
+  const QChar* end = FDecoder.appendToBuffer(FText.data(), bytes.chopped(cut));
+  AddText(QStringView(FText.constData(), end));
+}
+
+void TKQPipeReader::AddText(QStringView text) {
+  qsizetype start = 0;  // of what does not yet stand in the current line
+  for (qsizetype i = 0; i < text.size(); ++i) {
+    const QChar c = text[i];
+    if (c >= u' ' || c == u'\t') continue;
+    const QStringView piece = text.sliced(start, i - start);
+    start = i + 1;
+    if (c == u'\n' && FCurrentLine.isEmpty()) {
+      FReadProc(piece);
+      continue;
+    }
+    FCurrentLine += piece;
+    if (c == u'\0') FCurrentLine += u' ';
+    if (c != u'\n') continue;
+    FReadProc(FCurrentLine);
+    FCurrentLine.resize(0);
+  }
+  FCurrentLine += text.sliced(start);
+}
+
+void TKQPipeReader::Complete() {
+  FCurrentLine += DecodeText(std::exchange(FCutCharacter, {}), TTextEncoding::Utf8);
+  if (!FCurrentLine.isEmpty()) FReadProc(FCurrentLine);
+  FCurrentLine.clear();
+}
+
+}  // namespace Tarvo

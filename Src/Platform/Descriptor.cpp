@@ -1,0 +1,26 @@
+#include "Platform/Descriptor.h"
+
+#include <cerrno>
+#include <system_error>
+
+#include <fcntl.h>
+#include <unistd.h>
+
+namespace Tarvo::Platform {
+
+TDescriptor::TDescriptor(int number) : FNumber(number) {
+  if (number < 0) throw std::system_error(errno, std::generic_category());
+}
+
+void TDescriptor::Close() {
+  if (IsOpen()) close(std::exchange(FNumber, -1));
+}
+
+TPipe::TPipe() {
+  int ends[2];
+  if (pipe2(ends, O_CLOEXEC) != 0) throw std::system_error(errno, std::generic_category());
+  Reader = TDescriptor(ends[0]);
+  Writer = TDescriptor(ends[1]);
+}
+
+}  // namespace Tarvo::Platform

@@ -1,0 +1,24 @@
+// How the system starts a program. RunningProgram.h is what the engine uses.
+#pragma once
+
+#include <vector>
+
+#include <sys/types.h>
+
+#include "Platform/RunningProgram.h"
+
+namespace Tarvo::Platform {
+
+// The files that a program finds open: the one at index n is its file n.
+using TProgramFiles = std::vector<TDescriptor>;
+
+// A copy for a program, with a number that no program's own file has.
+TDescriptor CopyForProgram(int file);
+TDescriptor OpenNothing();
+
+QString FindProgram(const TProgramStart& start);  // its path; empty when there is none
+
+// Answers the system's error code, or 0.
+int Spawn(const TProgramStart& start, const TProgramFiles& files, pid_t& id);
+
+}  // namespace Tarvo::Platform
