@@ -84,6 +84,8 @@ TEST(Script, KeepsItsTextAndBreakPoints) {
 TEST(Script, BeginsWithADefaultText) {
   EXPECT_EQ(GetDefaultActionScript(u"JavaScript"_s, u"StandardAction"_s, u"OnValidate"_s), u"return true;"_s);
   EXPECT_EQ(GetDefaultActionScript(u"JavaScript"_s, u"StandardAction"_s, u"OnExecute"_s), QString());
+  EXPECT_EQ(GetDefaultActionScript(u"vbscript"_s, u"StandardAction"_s, u"OnValidate"_s),
+            u"OnValidate = True"_s);
   EXPECT_EQ(GetDefaultActionScript(u"Klingon"_s, u"StandardAction"_s, u"OnValidate"_s), QString());
 
   QFile file(QCoreApplication::applicationDirPath() + u"/DefaultActionScripts.xml"_s);

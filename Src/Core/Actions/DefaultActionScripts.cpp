@@ -13,9 +13,7 @@ namespace Tarvo {
 namespace {
 
 TGuarded<TNameMap<TDefaultScriptTexts>>& Texts() {
-  static TGuarded<TNameMap<TDefaultScriptTexts>> texts(
-      {{u"JavaScript"_s,
-        {u"return true;"_s, u"return false;"_s, u"return \"\";"_s, u"return iRes == 0;"_s}}});
+  static TGuarded<TNameMap<TDefaultScriptTexts>> texts;
   return texts;
 }
 
@@ -34,7 +32,7 @@ QString GetBuiltInScript(const QString& language, const QString& scriptName) {
   const auto* const function = FindName(functions, scriptName);
   const auto texts = Texts().Lock();
   const TDefaultScriptTexts* const found = FindName(*texts, language);
-  return function && found ? found->**function : QString();
+  return function && found ? Format(found->**function, scriptName) : QString();
 }
 
 }  // namespace

@@ -14,7 +14,8 @@ namespace Tarvo {
 //         <script name="OnValidate"><![CDATA[return true;]]></script>
 QString GetDefaultActionScript(const QString& language, const QString& actionType, const QString& scriptName);
 
-// What functions return where there is no such file. Each language registers its texts with its engine.
+// How functions return a value where there is no such file; "%s" stands for the name of the event. Each
+// language registers its texts with its engine.
 struct TDefaultScriptTexts {
   QString True, False, EmptyText;
   QString IsSuccess;  // whether the parameter iRes is 0

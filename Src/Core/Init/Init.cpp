@@ -10,6 +10,7 @@
 #include "Platform/Signals.h"
 #include "Project/Register.h"
 #include "ProjectObjects/Register.h"
+#include "Scripting/Register.h"
 #include "Serialization/Registry.h"
 #include "Utils/MainThread.h"
 #include "Variables/Register.h"
@@ -31,8 +32,9 @@ void RegisterBasics() { TSerializationRegistry::RegisterClass<TSerializableObjec
 
 // The order matters: later routines build on what earlier ones have registered.
 constexpr TStartUp::TRoutine Routines[] = {
-    Platform::PrepareSignals, TMainThread::Enter,     EnsureApplication, RegisterBasics,  RegisterVariables,
-    RegisterOptions,          RegisterProjectObjects, RegisterActions,   RegisterProject, RegisterCoreActions,
+    Platform::PrepareSignals, TMainThread::Enter,     EnsureApplication, RegisterBasics,    RegisterVariables,
+    RegisterOptions,          RegisterProjectObjects, RegisterActions,   RegisterScripting, RegisterProject,
+    RegisterCoreActions,
 };
 
 TStartUp StartUp(Routines);

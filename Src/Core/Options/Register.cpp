@@ -3,7 +3,9 @@
 #include "Options/Crypto.h"
 #include "Options/General.h"
 #include "Options/Logging.h"
+#include "Options/ScriptGlobals.h"
 #include "Options/Service.h"
+#include "Scripting/Interfaces.h"
 
 namespace Tarvo {
 
@@ -14,6 +16,8 @@ void RegisterOptions() {
   service.RegisterOptionsClass<TKQScriptDebuggerOptions>(u"SCRIPTDEBUGOPT"_s);
   service.RegisterOptionsClass<TKQLogOptions>(u"LOGOPT"_s);
   service.RegisterOptionsClass<TCryptoOptionsObject>(u"LOGOPT"_s);
+
+  CoreScriptingService().RegisterGlobalWrapper(New<TOptionsAPIGlobalWrapper>());
 }
 
 }  // namespace Tarvo

@@ -6,6 +6,7 @@
 #include "ProjectObjects/FileSetFilters.h"
 #include "ProjectObjects/VersionPropertySets.h"
 #include "ProjectObjects/XMLObject.h"
+#include "Scripting/Interfaces.h"
 #include "Serialization/Registry.h"
 #include "VariableLookup/RootObjects.h"
 
@@ -25,6 +26,20 @@ void RegisterPropertySets() {
   (PropertySetTypeRegistry().RegisterPropertySetType<T>(), ...);
 }
 
+// Scripts know the quotes under names of their own.
+void RegisterFileSetConstants() {
+  ICoreScriptingService& scripts = CoreScriptingService();
+  scripts.RegisterEnumConstants<TFileSetSepType>();
+  scripts.RegisterEnumConstants<TFileSetSorting>();
+  scripts.RegisterConstant(u"fsqtDouble"_s, qint32(TFileSetQuoteType::qtDouble));
+  scripts.RegisterConstant(u"fsqtSingle"_s, qint32(TFileSetQuoteType::qtSingle));
+  scripts.RegisterConstant(u"fsqtNone"_s, qint32(TFileSetQuoteType::qtNone));
+  scripts.RegisterEnumConstants<TFilterWhen>();
+  scripts.RegisterEnumConstants<TFileDateAttrib>();
+  scripts.RegisterEnumConstants<TSizeCompare>();
+  scripts.RegisterEnumConstants<TFileSizeUnits>();
+}
+
 }  // namespace
 
 void RegisterProjectObjects() {
@@ -35,6 +50,8 @@ void RegisterProjectObjects() {
   RegisterPropertySets<TKQWin32VersionNumberPropertySetObject, TKQWin32VersionInfoPropertySet,
                        TKQDotNetVersionNumberPropertySetObject, TKQDotNetVersionInfoPropertySetObject>();
   XMLObjectTypeRegistry().RegisterClass<TKQXMLObject>();
+
+  RegisterFileSetConstants();
 
   TRootDescriptorFactory::RegisterFinder(TRootObjectKind::PropertySets, FindPropertySet);
   TRootDescriptorFactory::RegisterFinder(TRootObjectKind::FileSets, FindFileSet);

@@ -1,0 +1,70 @@
+// Conditions and short scripts of an action, against making as many JavaScript interpreters.
+#include <QJSEngine>
+#include <benchmark/benchmark.h>
+
+#include "Actions/ActionScript.h"
+#include "Actions/Root.h"
+#include "BuiltIn/DelayAction.h"
+#include "Init/Init.h"
+#include "Project/ApplicationInstance.h"
+#include "Project/Project.h"
+#include "Scripting/Interfaces.h"
+
+using namespace Tarvo;
+
+namespace {
+
+constexpr int Count = 1000;
+
+struct TScripted {
+  TScripted() {
+    Instance->SetDisableSaveLogtoArchive(true);
+    Instance->NewProject();
+    Instance->GetProject()->GetVariables()->AddVariable({.Name = u"a"_s, .DefaultValue = u"2"_s});
+    Action->SetParent(
+        Instance->GetProject()->GetRootProject()->GetActionLists().GetStartActionList()->GetRootAction());
+    const auto script = Action->GetScriptByName(u"BeforeAction");
+    script->SetScript(u"if (a > 1) SkipAction = true;"_s);
+    Script = script;
+  }
+  const std::shared_ptr<TKQApplication> Instance = NewApplicationInstance();
+  const std::shared_ptr<TKQAction> Action = New<TKQDelayAction>();
+  std::shared_ptr<const TBuildScript> Script;
+};
+
+void Interpreters(benchmark::State& state) {
+  for (auto _ : state)
+    for (int i = 0; i < Count; ++i) QJSEngine engine;
+}
+BENCHMARK(Interpreters)->Unit(benchmark::kMillisecond);
+
+void Conditions(benchmark::State& state) {
+  const TScripted scripted;
+  for (auto _ : state)
+    for (int i = 0; i < Count; ++i)
+      benchmark::DoNotOptimize(ScriptEngineProvider()
+                                   .GetScriptEngine(u"JavaScript"_s, scripted.Action.get())
+                                   ->EvaluateScript(u"Condition"_s, u"a == 2"_s));
+}
+BENCHMARK(Conditions)->Unit(benchmark::kMillisecond);
+
+void ShortScripts(benchmark::State& state) {
+  const TScripted scripted;
+  for (auto _ : state)
+    for (int i = 0; i < Count; ++i) {
+      TScriptCall call(*scripted.Action, scripted.Script);
+      call.SetValue(u"SkipAction", false);
+      const auto engine = ScriptEngineProvider().GetScriptEngine(u"JavaScript"_s, scripted.Action.get());
+      if (!engine->ExecuteScript(call, {}) || !call.GetValue(u"SkipAction").ToBoolean())
+        state.SkipWithError("The script has failed.");
+    }
+}
+BENCHMARK(ShortScripts)->Unit(benchmark::kMillisecond);
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  InitCore();
+  benchmark::Initialize(&argc, argv);
+  benchmark::RunSpecifiedBenchmarks();
+}

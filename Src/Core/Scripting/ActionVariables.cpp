@@ -1,0 +1,71 @@
+#include "Scripting/ActionVariables.h"
+
+#include "Actions/Base.h"
+#include "Project/Interfaces.h"
+#include "ProjectObjects/FileSet.h"
+#include "ProjectObjects/List.h"
+#include "ProjectObjects/PropertySet.h"
+#include "Scripting/Automation/Objects.h"
+#include "Scripting/Automation/ScriptError.h"
+#include "Variables/Namespace.h"
+
+namespace Tarvo {
+
+TScriptParam* TUserVarWrapper::FindParam(QStringView name) const {
+  TScriptParam* const param = FParams ? FParams->FindByName(name) : nullptr;
+  return param && param->ParamType == TScriptParamType::ptVar ? param : nullptr;
+}
+
+std::shared_ptr<IDispatch> TUserVarWrapper::FindObject(QStringView name) const {
+  const auto project = FAction.GetProject();
+  const auto objects = project ? project->GetProjectObjectList() : nullptr;
+  if (!objects) return nullptr;
+  if (const auto set = objects->FindObject<TKQPropertySetObject>(name)) return set;
+  return objects->FindObject<TKQFileSetObject>(name);
+}
+
+// The environment has names such as PATH, which a script may well use for a variable of its own in another
+// letter case.
+std::shared_ptr<IVariable> TUserVarWrapper::FindVariable(QStringView name) const {
+  const auto variables = FHasVariables ? FAction.GetVariableNameSpace() : nullptr;
+  const auto variable = variables ? variables->ResolveVariable(name) : nullptr;
+  const bool isForeign = variable && variable->GetVariableScope() == TVariableScope::vtEnvironment &&
+                         variable->GetName() != name;
+  return isForeign ? nullptr : variable;
+}
+
+TMemberKind TUserVarWrapper::FindMember(QStringView name) const {
+  return FindParam(name) || FindObject(name) || FindVariable(name) ? TMemberKind::Property
+                                                                   : TMemberKind::None;
+}
+
+TVariant TUserVarWrapper::Invoke(QStringView name, std::span<TVariant> arguments) {
+  TVariant value;
+  if (const TScriptParam* const param = FindParam(name))
+    value = param->Value;
+  else if (const auto object = FindObject(name))
+    value = object;
+  else if (const auto variable = FindVariable(name))
+    value = variable->GetAsVariant();
+  else
+    throw EScriptError(TScriptErrorNumber::VariableIsUndefined, name.toString());
+  return arguments.empty() ? value : value.ToObject()->Invoke(DefaultMember, arguments);
+}
+
+void TUserVarWrapper::Put(QStringView name, std::span<TVariant> arguments) {
+  if (TScriptParam* const param = FindParam(name))
+    param->Value = arguments.back();
+  else if (FindObject(name))
+    return;
+  else if (const auto variable = FindVariable(name))
+    FAction.GetVariableNameSpace()->SetVariableValue(variable->GetName(), arguments.back());
+}
+
+std::vector<QString> TUserVarWrapper::GetMemberNames() const {
+  std::vector<QString> names;
+  if (const auto variables = FHasVariables ? FAction.GetVariableNameSpace() : nullptr)
+    for (const auto& variable : variables->AllVariables()) names.push_back(variable->GetName());
+  return names;
+}
+
+}  // namespace Tarvo

@@ -1,0 +1,191 @@
+#include "Scripting/ActiveScriptEngine.h"
+
+#include "Actions/Base.h"
+#include "Options/General.h"
+#include "ProjectObjects/TriggerFiles.h"
+#include "Scripting/ActionVariables.h"
+#include "Scripting/ActiveScripting.h"
+#include "Scripting/IncludeLines.h"
+#include "Scripting/JavaScript/Script.h"
+#include "Scripting/PackageScript.h"
+#include "Scripting/VBScript/Interpreter.h"
+#include "Utils/StringList.h"
+#include "Variables/ScriptObject.h"
+
+namespace Tarvo {
+
+namespace {
+
+TStringList NamesOf(const TScriptParams& params, bool disguiseVarParams) {
+  TStringList names;
+  for (const TScriptParam& param : params)
+    names.push_back(disguiseVarParams && param.ParamType == TScriptParamType::ptVar ? param.Name + u'_'
+                                                                                    : param.Name);
+  return names;
+}
+
+}  // namespace
+
+TKQActiveScriptEngine::TKQActiveScriptEngine(const TKQScriptEngineClass& language, TKQAction* action,
+                                             std::stop_token stop)
+    : TKQScriptEngine(action, std::move(stop)), FLanguage(language) {}
+
+bool TKQActiveScriptEngine::IsJavaScript() const { return FLanguage.EngineLanguage() == u"JavaScript"; }
+
+void TKQActiveScriptEngine::AddItem(const QString& name, const std::shared_ptr<IDispatch>& object,
+                                    bool isGlobal) {
+  FItems.push_back({name, object, isGlobal});
+}
+
+QString TKQActiveScriptEngine::ExpandIncludes(const QString& text) const {
+  return FAction ? ExpandIncludeLines(text, FLanguage.GetCommentToken(), *FAction) : text;
+}
+
+// What scripts of the action know beside what all scripts know.
+void TKQActiveScriptEngine::Prepare(TTarvoActiveScriptingEngine& script, TScriptParams* params) const {
+  const auto options = ScriptOptions();
+  if (FAction) {
+    const auto names = std::make_shared<TUserVarWrapper>(*FAction);
+    names->SetHasVariables(!FDisableVariables && options && options->GetAddVariablesToGlobalScope());
+    // JavaScript passes nothing by reference, so it finds these parameters by their names.
+    if (IsJavaScript()) names->SetParams(params);
+    script.SetUserVariables(names);
+
+    const auto variables = std::make_shared<TKQVariablesScriptObject>();
+    variables->SetVariableNamespace(FAction->GetVariableNameSpace());
+    for (const QString& name : {u"KQVariables"_s, u"ORVariables"_s, u"KQVars"_s, u"ORVars"_s})
+      script.AddItem(name, variables);
+    script.AddItem(u"KQTriggerFiles"_s, TriggerFiles());
+    script.AddItem(u"WScript"_s, Self(*FAction));
+  }
+  for (const TItem& item : FItems) script.AddItem(item.Name, item.Object, item.IsGlobal);
+}
+
+TVariant TKQActiveScriptEngine::Run(TTarvoActiveScriptingEngine& script, const QString& name,
+                                    std::vector<TScriptText> texts, TScriptParams& params) const {
+  Prepare(script, &params);
+  std::erase_if(texts, [](const TScriptText& text) { return Trim(text.Text).isEmpty(); });
+  for (TScriptText& text : texts) text.Text = ExpandIncludes(text.Text);
+  script.SetScript(std::move(texts));
+
+  std::vector<TVariant> values;
+  for (const TScriptParam& param : params) values.push_back(param.Value);
+  const TVariant result = script.DispatchMethod(name, values);
+  if (!IsJavaScript())
+    for (size_t i = 0; i < values.size(); ++i)
+      if (params[i].ParamType == TScriptParamType::ptVar) params[i].Value = values[i];
+  return result;
+}
+
+bool TKQActiveScriptEngine::ExecuteScript(TScriptCall& call, const QString& globalScript) {
+  const TBuildScript& script = call.GetScript();
+  if (script.IsBlank()) return true;
+  return Attempt(script.GetName(), [&] {
+    const QString text = FLanguage.GetScriptHeader(script.GetName(), call.GetParams(), IsJavaScript()) +
+                         u'\n' + script.GetScript() + u'\n' + FLanguage.GetScriptFooter();
+    TTarvoActiveScriptingEngine active(FLanguage.EngineLanguage(), FAction, FStop);
+    const auto options = ScriptOptions();
+    active.SetOptionExplicit(options && options->GetOptionExplicit());
+    if (!FDisableDebugger) active.SetBreakPoints(script.GetBreakPoints());
+    call.Result = Run(active, script.GetName(), {{{}, text}, {u"Project Global Script"_s, globalScript}},
+                      call.GetParams());
+  });
+}
+
+bool TKQActiveScriptEngine::ExecuteScript(TPackageScript& script, const QString& actionCommonScript,
+                                          const QString& packageCommonScript) {
+  if (Trim(script.Code).isEmpty()) return true;
+  return Attempt(script.Name, [&] {
+    if (script.Type == TKQScriptType::stStandalone) throw EException(u"Wrong scripttype"_s);
+    const bool isFunction = script.Type == TKQScriptType::stFunction;
+    const TStringList names = NamesOf(script.Params, IsJavaScript());
+    const QString text = (isFunction ? FLanguage.GetActionDefScriptFunctionHeader(script.Name, {}, names)
+                                     : FLanguage.GetActionDefScriptProcHeader(script.Name, {}, names)) +
+                         u'\n' + script.Code + u'\n' +
+                         (isFunction ? FLanguage.GetScriptFunctionFooter() : FLanguage.GetScriptFooter());
+    TTarvoActiveScriptingEngine active(FLanguage.EngineLanguage(), FAction, FStop);
+    const TVariant result = Run(active, script.Name,
+                                {{{}, text},
+                                 {u"Action CommonScript"_s, actionCommonScript},
+                                 {u"Package Common Script"_s, packageCommonScript}},
+                                script.Params);
+    if (result.GetKind() != TVariant::TKind::Empty) script.Result = result;
+  });
+}
+
+bool TKQActiveScriptEngine::EvaluateScript(const QString&, const QString& expression) {
+  TTarvoActiveScriptingEngine script(FLanguage.EngineLanguage(), FAction, FStop);
+  Prepare(script, nullptr);
+  TVariant result;
+  try {
+    result = script.Evaluate(expression);
+  } catch (const EScriptError& error) {
+    QString message = u"Error In Expression:\r\n"_s + DescribeError(error);
+    if (const int column = error.GetPosition().Column; column != 0)
+      message += u"\r\nCharacter: "_s + QString::number(column);
+    throw EException(message);
+  }
+  return result.ToBoolean();
+}
+
+std::optional<TScriptSyntaxError> TKQActiveScriptEngine::CheckScriptSyntax(const QString& text) {
+  try {
+    if (IsJavaScript())
+      TJavaScript::CheckSyntax(text);
+    else
+      TVBScript(std::make_shared<TScriptContext>(QString())).Compile({}, text);
+    return {};
+  } catch (const EScriptError& error) {
+    return TScriptSyntaxError{error.GetPosition().Line, error.GetPosition().Column, error.GetMessage()};
+  } catch (...) {
+    return TScriptSyntaxError{.Message = u"Could not check syntax: "_s + CurrentExceptionMessage()};
+  }
+}
+
+// The languages.
+
+std::shared_ptr<IKQActionScriptEngine> TKQActiveVBScriptEngine::Create(TKQAction* action,
+                                                                       std::stop_token stop) const {
+  return std::make_shared<TKQActiveScriptEngine>(*this, action, std::move(stop));
+}
+
+QString TKQActiveVBScriptEngine::GetScriptHeader(const QString& name, const TScriptParams& params,
+                                                 bool disguiseVarParams) const {
+  return GetActionDefScriptProcHeader(name, {}, NamesOf(params, disguiseVarParams));
+}
+
+QString TKQActiveVBScriptEngine::GetActionDefScriptProcHeader(const QString& name,
+                                                              const QString& methodPrefix,
+                                                              const TStringList& params) const {
+  return Format(u"Sub %s%s(%s)", methodPrefix, name, GenerateParameterString(params, u", "_s));
+}
+
+QString TKQActiveVBScriptEngine::GetActionDefScriptFunctionHeader(const QString& name,
+                                                                  const QString& methodPrefix,
+                                                                  const TStringList& params) const {
+  return Format(u"Function %s%s(%s)", methodPrefix, name, GenerateParameterString(params, u", "_s));
+}
+
+std::shared_ptr<IKQActionScriptEngine> TKQActiveJavaScriptEngine::Create(TKQAction* action,
+                                                                         std::stop_token stop) const {
+  return std::make_shared<TKQActiveScriptEngine>(*this, action, std::move(stop));
+}
+
+QString TKQActiveJavaScriptEngine::GetScriptHeader(const QString& name, const TScriptParams& params,
+                                                   bool disguiseVarParams) const {
+  return GetActionDefScriptFunctionHeader(name, {}, NamesOf(params, disguiseVarParams));
+}
+
+QString TKQActiveJavaScriptEngine::GetActionDefScriptProcHeader(const QString& name,
+                                                                const QString& methodPrefix,
+                                                                const TStringList& params) const {
+  return GetActionDefScriptFunctionHeader(name, methodPrefix, params);
+}
+
+QString TKQActiveJavaScriptEngine::GetActionDefScriptFunctionHeader(const QString& name,
+                                                                    const QString& methodPrefix,
+                                                                    const TStringList& params) const {
+  return Format(u"function %s%s(%s) {", methodPrefix, name, GenerateParameterString(params, u", "_s));
+}
+
+}  // namespace Tarvo

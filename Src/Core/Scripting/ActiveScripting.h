@@ -1,0 +1,81 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <span>
+#include <stop_token>
+#include <vector>
+
+#include "Scripting/ActiveScript.h"
+#include "Utils/Guarded.h"
+
+namespace Tarvo {
+
+class TKQAction;
+
+// One of the texts that make up a script, and its name in the positions of errors.
+struct TScriptText {
+  QString Name, Text;
+};
+
+// A script in JavaScript or VBScript, as hosts and script engines use it. It starts when it is first called,
+// and again after it has been changed or interrupted.
+//
+//   TTarvoActiveScriptingEngine script(u"VBScript"_s);
+//   script.SetScript({{u"Form.vbs"_s, text}});
+//   script.AddItem(u"Form"_s, form);
+//   script.DispatchMethod(u"ButtonClick"_s, arguments);
+//
+// Its texts may include files (see IncludeLines.h). One thread uses it; only InterruptScript is for others.
+class TTarvoActiveScriptingEngine {
+ public:
+  // The action whose script it is gets what dialogs would show where there is no desktop. The token ends the
+  // script for good.
+  explicit TTarvoActiveScriptingEngine(const QString& language, TKQAction* action = nullptr,
+                                       std::stop_token stop = {});
+  ~TTarvoActiveScriptingEngine();
+
+  void SetScript(std::vector<TScriptText> texts);
+  void SetOptionExplicit(bool value);  // for VBScript
+  // Lines of the first text at which a debugger halts the script, when there is one.
+  void SetBreakPoints(std::vector<int> lines);
+  void AddItem(const QString& name, const std::shared_ptr<IDispatch>& object, bool isGlobal = false);
+  void RemoveItem(const QString& name);
+  // What the script knows of its owner's by bare names. The items of the site come first.
+  void SetUserVariables(const std::shared_ptr<IDispatch>& variables);
+
+  // Calls a procedure, or does nothing when there is none of that name. What the script changes in parameters
+  // passed by reference stands in the arguments afterwards. Both raise EScriptError or EScriptInterrupted.
+  TVariant DispatchMethod(const QString& name, std::span<TVariant> arguments = {});
+  TVariant Evaluate(const QString& expression);
+
+  bool IsRunning() const { return FRunning.Lock()->has_value(); }
+  void InterruptScript();  // when it is running
+
+ private:
+  struct TItem {
+    QString Name;
+    std::shared_ptr<IDispatch> Object;
+    bool IsGlobal;
+  };
+  struct TOpenScript;
+
+  TOpenScript& Open();
+  std::unique_ptr<IActiveScript> NewScript(TOpenScript& open) const;
+  template <class F>
+  TVariant Run(F work);
+
+  const QString FLanguage;
+  TKQAction* const FAction;
+  const std::stop_token FStop;
+  std::vector<TScriptText> FTexts;
+  bool FOptionExplicit = false;
+  std::vector<int> FBreakPoints;
+  std::vector<TItem> FItems;
+  std::shared_ptr<IDispatch> FUserVariables;
+  std::unique_ptr<TOpenScript> FOpen;  // none until the script starts
+  TGuarded<std::optional<std::stop_source>> FRunning;
+};
+
+}  // namespace Tarvo

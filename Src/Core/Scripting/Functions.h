@@ -1,0 +1,105 @@
+// What all scripts can call without naming an object.
+#pragma once
+
+#include <memory>
+
+#include "Scripting/Automation/Context.h"
+#include "Utils/Objects/Object.h"
+
+namespace Tarvo {
+
+class TKQAction;
+struct TMessageBox;
+
+// The functions that one script has. Relative paths, and the programs that it starts, belong to its context.
+class TScriptFunctions : public TObject {
+ public:
+  static void Describe(TClass<TScriptFunctions, TObject>&) {}
+
+ protected:
+  // Without an action, the script belongs to none.
+  TScriptFunctions(std::shared_ptr<TScriptContext> context, TKQAction* action)
+      : FContext(std::move(context)), FAction(action) {}
+
+  // The number of the button. Without a desktop, the text goes to the log and the default button counts.
+  int ShowMessage(const TMessageBox& message) const;
+  // After a dialog, which closes when the script is ended.
+  void CheckInterrupted() const;
+
+  const std::shared_ptr<TScriptContext> FContext;
+
+ private:
+  TKQAction* const FAction;
+};
+
+// The functions of all languages. The class table has their names and parameters.
+class TGlobalScriptFunctionsWrapper : public TScriptFunctions {
+ public:
+  static void Describe(TClass<TGlobalScriptFunctionsWrapper, TScriptFunctions>& c);
+  explicit TGlobalScriptFunctionsWrapper(std::shared_ptr<TScriptContext> context, TKQAction* action = nullptr)
+      : TScriptFunctions(std::move(context), action) {}
+
+ private:
+  // Dialogs.
+  QString BrowseForDirectory(const QString& currentDir, const QString& title) const;
+  QString BrowseForFile(const QString& initialFile, const QString& filter, const QString& title,
+                        const QString& defaultExt) const;
+  int MessageBox(const QString& text, const QString& title, quint32 style) const;
+  void Alert(const TVariant& text) const;
+
+  // The host.
+  void KQSetCaption(const QString& value) const;
+  void SetEstimatedProgressTotal(int value) const;
+  void SetBuildStatusMethod(const QString& value) const;
+  void SetBuildStatusMethodEx(const QString& value, bool setColour, int colour, bool setBold,
+                              bool isBold) const;
+  void SaveProject() const;
+  QString GetClipBoardText() const;
+  void CopyToClipBoard(const QString& value) const;
+
+  // Files and folders.
+  QString GetCurrentDir() const { return FContext->GetCurrentDir(); }
+  bool SetCurrentDir(const QString& dir) const { return FContext->SetCurrentDir(dir); }
+  QString ExpandFileName(const QString& fileName) const { return FContext->ExpandPath(fileName); }
+  bool FileExists(const QString& fileName) const;
+  QString GetValueFromIniFile(const QString& iniFile, const QString& section, const QString& key,
+                              const QString& defaultValue) const;
+  void SetValueInIniFile(const QString& iniFile, const QString& section, const QString& key,
+                         const QString& value) const;
+  std::shared_ptr<TObject> FileToStringsObject(const QString& fileName) const;
+  std::shared_ptr<IDispatch> CreateFileReader() const;
+
+  // The system.
+  void Sleep(quint32 milliseconds) const { FContext->Sleep(milliseconds); }
+  QString ScriptRunProcess(const QString& appPath, const QString& appParams, bool hideWin, bool mustWait,
+                           const QString& startDir) const;
+  void SetImpersonationLevel(const TVariant& proxy) const;
+
+  // A function that needs no object, as a method of this class: MethodOf<&ExtractFilePath>().
+  template <auto Function, class R, class... A>
+  R Forward(A... arguments) const {
+    return Function(arguments...);
+  }
+  template <auto Function, class R, class... A>
+  static auto MethodOf(R (*)(A...)) {
+    return &TGlobalScriptFunctionsWrapper::Forward<Function, R, A...>;
+  }
+  template <auto Function>
+  static auto MethodOf() {
+    return MethodOf<Function>(Function);
+  }
+};
+
+// What VBScript has beside its language: MsgBox and InputBox.
+class TVBScriptFunctions : public TScriptFunctions {
+ public:
+  static void Describe(TClass<TVBScriptFunctions, TScriptFunctions>& c);
+  explicit TVBScriptFunctions(std::shared_ptr<TScriptContext> context, TKQAction* action = nullptr)
+      : TScriptFunctions(std::move(context), action) {}
+
+ private:
+  int MsgBox(const TVariant& prompt, quint32 buttons, const QString& title) const;
+  QString InputBox(const TVariant& prompt, const QString& title, const QString& defaultText) const;
+};
+
+}  // namespace Tarvo

@@ -1,0 +1,7 @@
+#pragma once
+
+namespace Tarvo {
+
+void RegisterScripting();  // the languages, and the constants that scripts know
+
+}  // namespace Tarvo
