@@ -19,10 +19,10 @@ std::unique_ptr<Platform::TRunningProgram> Start(const QString& command, TScript
   start.Arguments.assign(arguments.begin() + 1, arguments.end());
   start.Folder = context.GetCurrentDir();
   start.Variables = &context.GetEnvironment();
-  int error = 0;
+  Platform::TStartError error;
   auto program = Platform::TRunningProgram::Start(start, error);
   constexpr int cannotFindFile = int(0x80070002);
-  if (!program) throw EScriptError(cannotFindFile, qt_error_string(error), {}, start.Program);
+  if (!program) throw EScriptError(cannotFindFile, error.Message, {}, start.Program);
   return program;
 }
 
