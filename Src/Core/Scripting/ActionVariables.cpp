@@ -17,7 +17,7 @@ TScriptParam* TUserVarWrapper::FindParam(QStringView name) const {
 }
 
 std::shared_ptr<IDispatch> TUserVarWrapper::FindObject(QStringView name) const {
-  const auto project = FAction.GetProject();
+  const auto project = FAction ? FAction->GetProject() : nullptr;
   const auto objects = project ? project->GetProjectObjectList() : nullptr;
   if (!objects) return nullptr;
   if (const auto set = objects->FindObject<TKQPropertySetObject>(name)) return set;
@@ -27,7 +27,7 @@ std::shared_ptr<IDispatch> TUserVarWrapper::FindObject(QStringView name) const {
 // The environment has names such as PATH, which a script may well use for a variable of its own in another
 // letter case.
 std::shared_ptr<IVariable> TUserVarWrapper::FindVariable(QStringView name) const {
-  const auto variables = FHasVariables ? FAction.GetVariableNameSpace() : nullptr;
+  const auto variables = FAction && FHasVariables ? FAction->GetVariableNameSpace() : nullptr;
   const auto variable = variables ? variables->ResolveVariable(name) : nullptr;
   const bool isForeign = variable && variable->GetVariableScope() == TVariableScope::vtEnvironment &&
                          variable->GetName() != name;
@@ -58,12 +58,12 @@ void TUserVarWrapper::Put(QStringView name, std::span<TVariant> arguments) {
   else if (FindObject(name))
     return;
   else if (const auto variable = FindVariable(name))
-    FAction.GetVariableNameSpace()->SetVariableValue(variable->GetName(), arguments.back());
+    FAction->GetVariableNameSpace()->SetVariableValue(variable->GetName(), arguments.back());
 }
 
 std::vector<QString> TUserVarWrapper::GetMemberNames() const {
   std::vector<QString> names;
-  if (const auto variables = FHasVariables ? FAction.GetVariableNameSpace() : nullptr)
+  if (const auto variables = FAction && FHasVariables ? FAction->GetVariableNameSpace() : nullptr)
     for (const auto& variable : variables->AllVariables()) names.push_back(variable->GetName());
   return names;
 }

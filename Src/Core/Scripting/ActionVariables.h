@@ -9,11 +9,12 @@ namespace Tarvo {
 
 class IVariable;
 
-// What the scripts of an action know by bare names because of the action: parameters that a language cannot
-// pass by reference, property sets, file sets and variables. Only the first and the last can be set.
+// What a script knows by bare names because of its owner: parameters that its language cannot pass by
+// reference, and the property sets, file sets and variables of its action. Only the first and the last can be
+// set.
 class TUserVarWrapper : public IDispatch {
  public:
-  explicit TUserVarWrapper(const TKQAction& action) : FAction(action) {}
+  explicit TUserVarWrapper(const TKQAction* action) : FAction(action) {}  // none: only parameters
 
   void SetParams(TScriptParams* params) { FParams = params; }  // none: no parameters
   void SetHasVariables(bool hasVariables) { FHasVariables = hasVariables; }
@@ -28,7 +29,7 @@ class TUserVarWrapper : public IDispatch {
   std::shared_ptr<IDispatch> FindObject(QStringView name) const;
   std::shared_ptr<IVariable> FindVariable(QStringView name) const;
 
-  const TKQAction& FAction;
+  const TKQAction* const FAction;
   TScriptParams* FParams = nullptr;
   bool FHasVariables = true;
 };

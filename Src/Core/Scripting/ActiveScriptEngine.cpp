@@ -41,16 +41,16 @@ QString TKQActiveScriptEngine::ExpandIncludes(const QString& text) const {
   return FAction ? ExpandIncludeLines(text, FLanguage.GetCommentToken(), *FAction) : text;
 }
 
-// What scripts of the action know beside what all scripts know.
+// What the script knows beside what all scripts know.
 void TKQActiveScriptEngine::Prepare(TTarvoActiveScriptingEngine& script, TScriptParams* params) const {
+  const auto names = std::make_shared<TUserVarWrapper>(FAction);
   const auto options = ScriptOptions();
-  if (FAction) {
-    const auto names = std::make_shared<TUserVarWrapper>(*FAction);
-    names->SetHasVariables(!FDisableVariables && options && options->GetAddVariablesToGlobalScope());
-    // JavaScript passes nothing by reference, so it finds these parameters by their names.
-    if (IsJavaScript()) names->SetParams(params);
-    script.SetUserVariables(names);
+  names->SetHasVariables(!FDisableVariables && options && options->GetAddVariablesToGlobalScope());
+  // JavaScript passes nothing by reference, so it finds these parameters by their names.
+  if (IsJavaScript()) names->SetParams(params);
+  script.SetUserVariables(names);
 
+  if (FAction) {
     const auto variables = std::make_shared<TKQVariablesScriptObject>();
     variables->SetVariableNamespace(FAction->GetVariableNameSpace());
     for (const QString& name : {u"KQVariables"_s, u"ORVariables"_s, u"KQVars"_s, u"ORVars"_s})
