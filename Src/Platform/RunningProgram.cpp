@@ -150,7 +150,11 @@ void TRunningProgram::Begin(const TProgramStart& start, TStartError& error, cons
     error.Code = Spawn(start, files, FId);
     if (error.Code != 0) return;
   }
-  FEnded = TDescriptor(int(syscall(SYS_pidfd_open, FId, 0)));
+  const int ended = int(syscall(SYS_pidfd_open, FId, 0));
+  if (ended < 0 && errno == ESRCH)
+    CollectExitCode();  // it has ended, and the system keeps no exit codes for this host
+  else
+    FEnded = TDescriptor(ended);
   if (FUserSession && !FUserSession->WaitForProgram(stop, error)) FUserSession.reset();
 }
 
