@@ -1,6 +1,7 @@
 #include "Scripting/Register.h"
 
 #include "Actions/DefaultActionScripts.h"
+#include "Process/CommandLineBuilder.h"
 #include "Scripting/ActiveScriptEngine.h"
 #include "Scripting/Service.h"
 #include "Utils/Objects/ClassTable.h"
@@ -80,6 +81,7 @@ void RegisterScripting() {
       u"JavaScript"_s, {u"return true;"_s, u"return false;"_s, u"return \"\";"_s, u"return iRes == 0;"_s});
   for (const QString& name : {u"TStringList"_s, u"TStrings"_s})
     CoreScriptingService().RegisterGlobalObject(name, New<TStringListClass>());
+  CoreScriptingService().RegisterEnumConstants<TQuoted>();
   for (const auto& [name, value] : Constants)
     CoreScriptingService().RegisterConstant(QString::fromLatin1(name), value);
 }
