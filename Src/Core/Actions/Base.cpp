@@ -1,5 +1,5 @@
 // Construction, properties, identity, storage and scripts. The other sources of the class are Tree.cpp,
-// Editing.cpp, Execution.cpp, Messages.cpp and Expansion.cpp.
+// Editing.cpp, Execution.cpp, Messages.cpp, Expansion.cpp and RunAs.cpp.
 #include "Actions/Base.h"
 
 #include <algorithm>

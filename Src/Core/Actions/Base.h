@@ -21,6 +21,7 @@ class TBuildScript;
 class TKQActionOutputMonitor;
 class TKQActionValidateErrorList;
 class TKQActionValidationError;
+class TKQProcess;
 class TScriptParams;
 class TVariableNamespace;
 
@@ -312,6 +313,13 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
   std::shared_ptr<TBuildScript> AddScript(const QString& name);  // the one of that name, or a new one
   void ClearScripts() { FScripts.clear(); }
 
+  // A program for this action, with the run-as settings that it has. TerminateAction ends it. Raises when
+  // those settings cannot be expanded.
+  std::shared_ptr<TKQProcess> CreateProcess();
+  // Describes these settings, for a type that offers them (Actions/RunAs.h).
+  template <class T, class Base>
+  static void DescribeRunAs(TClass<T, Base>& c);
+
   void SetCanTerminate(bool canTerminate);
   const std::shared_ptr<TKQAction>& GetInjectedAction() const { return FInjectedAction; }
 
@@ -356,6 +364,9 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
   bool FEnabled = true, FFiltered = false, FLocked = false, FNodeCollapsed = false;
   bool FIgnoreFailure = false, FSuppressStatusMessages = false, FLogActionProperties = false;
   bool FHideActionFromLog = false, FExpandActionLogTitle = true;
+
+  QString FImpersonateUserName, FImpersonateToken;  // the password
+  bool FImpersonateUser = false, FImpersonateUseNetCredOnly = false, FExpandImpersonationToken = false;
 
   std::weak_ptr<TKQAction> FParent;
   std::vector<std::shared_ptr<TKQAction>> FChildActions;

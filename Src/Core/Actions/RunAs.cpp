@@ -1,0 +1,42 @@
+#include "Actions/RunAs.h"
+
+#include "Process/Process.h"
+
+namespace Tarvo {
+
+namespace {
+
+TGuarded<QString>& Key() {
+  static TGuarded<QString> key(u"hw7{}+5kdm8 "_s);
+  return key;
+}
+
+}  // namespace
+
+QString GetRunAsKey() { return Key().Get(); }
+void SetRunAsKey(const QString& key) { Key().Set(key); }
+
+std::shared_ptr<TKQProcess> TKQAction::CreateProcess() {
+  const auto expand = [this](const QString& what, const QString& value) {
+    try {
+      return ExpandExpression(value, true);
+    } catch (const std::exception&) {
+      throw EException(
+          Format(u"Could not expand variables in the impersonation %s: %s", what, CurrentExceptionMessage()));
+    }
+  };
+  const auto process = std::make_shared<TKQProcess>();
+  process->SetTerminateToken(GetTerminateToken());
+  if (!FImpersonateUser) return process;
+
+  const QString password =
+      FExpandImpersonationToken ? expand(u"password"_s, FImpersonateToken) : FImpersonateToken;
+  AddSecret(password);
+  process->SetImpersonateUser(true);
+  process->SetImpersonateUserNetCredsOnly(FImpersonateUseNetCredOnly);
+  process->SetImpersonateUserName(expand(u"username"_s, FImpersonateUserName));
+  process->SetImpersonateUserPassword(password);
+  return process;
+}
+
+}  // namespace Tarvo

@@ -1,0 +1,25 @@
+// For the sources of action types whose programs can run as another user.
+#pragma once
+
+#include "Actions/Base.h"
+#include "Utils/Objects/ClassTable.h"
+
+namespace Tarvo {
+
+// Projects hold the passwords under this key, a setting of the whole process. What is stored under one key
+// decrypts only under the same.
+QString GetRunAsKey();
+void SetRunAsKey(const QString& key);
+
+template <class T, class Base>
+void TKQAction::DescribeRunAs(TClass<T, Base>& c) {
+  c.Property("ImpersonateUser", &TKQAction::FImpersonateUser)
+      .Default(false)
+      .Help("Enable this option to have the action run as a different user.");
+  c.Property("ImpersonateToken", &TKQAction::FImpersonateToken).Encrypted(GetRunAsKey).Secret();
+  c.Property("ImpersonateUserName", &TKQAction::FImpersonateUserName);
+  c.Property("ImpersonateUseNetCredOnly", &TKQAction::FImpersonateUseNetCredOnly).Default(false);
+  c.Property("ExpandImpersonationToken", &TKQAction::FExpandImpersonationToken).Default(false);
+}
+
+}  // namespace Tarvo
