@@ -18,4 +18,5 @@ class TRunPrinter : public Tarvo::IMessageTarget {
 
   const TWriteLine FWriteLine;
   std::unordered_map<QString, int> FDepths;  // of the actions, by the run of each
+  std::unordered_map<QString, bool> FIsSilent;
 };

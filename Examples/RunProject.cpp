@@ -7,10 +7,10 @@
 
 #include <QFileInfo>
 
-#include "CommandLine/Options.h"
 #include "Init/Init.h"
 #include "Messaging/Dispatchers.h"
 #include "RunPrinter.h"
+#include "Stepping/DependencyRunner.h"
 #include "Stepping/ProjectRunner.h"
 #include "Utils/MainThread.h"
 #include "Utils/Objects/IoC.h"
@@ -20,7 +20,7 @@ using namespace Tarvo;
 
 namespace {
 
-// Exit codes, as all hosts have them (Utils/ReturnCodes.h).
+// Exit codes, as all hosts have them (Utils/ForHosts/ReturnCodes.h).
 enum TExitCode {
   OK = 0,
   BuildFailed = 1,
@@ -42,20 +42,6 @@ int Fail(TExitCode code, const QString& text) {
   std::fprintf(stderr, "%s\n", qUtf8Printable(text));
   return code;
 }
-
-// The one argument of this program.
-class TProjectFileOption : public CommandLine::IOptionDefinition {
- public:
-  QString LongName() const override { return u"project"_s; }
-  QString ShortName() const override { return u"FILE"_s; }
-  QString HelpText() const override { return u"The project file to run"_s; }
-  bool IsUnnamed() const override { return true; }
-  bool Required() const override { return true; }
-  void Invoke(const QString& value) override { FileName = value; }
-  bool WasFound() const override { return !FileName.isEmpty(); }
-
-  QString FileName;
-};
 
 sigset_t Interruptions() {
   sigset_t signals;
@@ -98,7 +84,13 @@ int RunProject(const QString& fileName) {
   runner.Run();
   TMainThread::WaitUntil([&] { return !runner.GetIsRunning(); });
   dispatcher->WaitUntilDelivered();
-  runner.Pump();  // raises an error that has ended the run
+  try {
+    runner.Pump();  // raises an error that has ended the run
+  } catch (const ETargetParameterException&) {
+    // The run has said it.
+  } catch (...) {
+    Fail(BuildFailed, CurrentExceptionMessage());
+  }
 
   const TRunResult& result = *runner.GetResult();
   WriteLine(result.Interrupted ? u"The run was stopped."_s
@@ -109,7 +101,10 @@ int RunProject(const QString& fileName) {
 
 }  // namespace
 
-int main() {
+int main(int argc, char** argv) {
+  if (argc != 2 || argv[1][0] == '-')
+    return Fail(InvalidArguments,
+                u"Usage: "_s + QFile::decodeName(argv[0]) + u" FILE\nRuns a project file."_s);
   // All threads that follow leave these signals to the one that waits for them.
   const sigset_t signals = Interruptions();
   pthread_sigmask(SIG_BLOCK, &signals, nullptr);
@@ -118,22 +113,13 @@ int main() {
   } catch (const std::exception& error) {
     return Fail(InitError, QString::fromUtf8(error.what()));
   }
-  const auto file = std::make_shared<TProjectFileOption>();
-  CommandLine::TOptionsRegistry::GetDefaultCommand().AddOption(file);
-  const auto arguments = CommandLine::TOptionsRegistry::Parse();
-  if (arguments.GetHasErrors()) {
-    std::fputs(qUtf8Printable(arguments.GetErrorText()), stderr);
-    CommandLine::TOptionsRegistry::PrintUsage(
-        [](const QString& line) { std::fprintf(stderr, "%s\n", qUtf8Printable(line)); });
-    return InvalidArguments;
-  }
-  if (!QFileInfo::exists(ToHostPath(file->FileName)))
-    return Fail(FileNotFound, u"There is no file "_s + file->FileName);
+  const QString fileName = QFile::decodeName(argv[1]);
+  if (!QFileInfo::exists(ToHostPath(fileName))) return Fail(FileNotFound, u"There is no file "_s + fileName);
 
-  RefuseIncompleteProjects();  // a part of the job would be missing
+  RefuseIncompleteProjects();
   int code = BuildFailed;
   try {
-    code = RunProject(file->FileName);
+    code = RunProject(fileName);
   } catch (const std::exception& error) {
     code = Fail(BuildFailed, QString::fromUtf8(error.what()));
   }

@@ -26,9 +26,9 @@ class InstanceLog : public testing::Test {
     for (const QString& name : QDir(Folder.path()).entryList({u"*.log5"_s})) names.push_back(name);
     return names;
   }
-  static void Run(const TKQApplication& instance, const QString& title) {
+  static void Run(const TKQApplication& instance, const QString& title, bool result = true) {
     instance.GetActionMessageChannel()->Post(TCoreBuildStartMessage{.ProjectFile = title});
-    instance.GetActionMessageChannel()->Post(TCoreBuildEndMessage{.BuildResult = true});
+    instance.GetActionMessageChannel()->Post(TCoreBuildEndMessage{.BuildResult = result});
   }
 
   const QTemporaryDir Folder;
@@ -48,6 +48,14 @@ TEST_F(InstanceLog, StandsBesideTheProject) {
   TKQLogArchive archive;
   archive.Open(Path(u"Q.log5"_s), true);
   EXPECT_EQ(archive.GetLogCount(), 2);
+}
+
+TEST_F(InstanceLog, KnowsARunThatHasJustEnded) {
+  Instance->LoadProject(Path(u"My-P.orp5"_s));
+  for (const bool result : {false, true, false}) {
+    Run(*Instance, u"run"_s, result);
+    EXPECT_EQ(Instance->GetLogReceiver()->GetArchive()->GetLatestBuildHistoryItem()->Result, result);
+  }
 }
 
 TEST_F(InstanceLog, StandsWhereTheUserWantsIt) {

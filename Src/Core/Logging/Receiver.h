@@ -16,7 +16,11 @@ class TKQLogReceiver {
   TKQLogReceiver(const TKQLogReceiver&) = delete;
   TKQLogReceiver& operator=(const TKQLogReceiver&) = delete;
 
-  const std::shared_ptr<TKQLogArchive>& GetArchive() const { return FArchive; }
+  // With all that was posted before. Not for use by the archive's own thread.
+  const std::shared_ptr<TKQLogArchive>& GetArchive() const {
+    WaitForExportReady();
+    return FArchive;
+  }
   bool GetFinished() const;  // no run is going on, or nothing is known of it yet
   // From the next run on, nothing is written.
   void SetDisableSaveLogtoArchive(bool disable);

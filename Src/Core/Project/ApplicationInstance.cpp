@@ -289,7 +289,6 @@ bool TKQApplication::ExportLog(TKQLogExport what) const {
   what.ProjectFileName = isFromRoot ? parent->GetProjectFileName() : FFileName;
   what.LogTitle = isFromRoot || !what.ActionID.isEmpty() ? QString() : ExtractFileName(FFileName);
   if (!FLogReceiver) throw EKQLogErrorException(u"Unable to open current log."_s);
-  FLogReceiver->WaitForExportReady();
   if (what.Format == TExportFormat::efHTML) return false;
   const TKQLogArchive& archive = *FLogReceiver->GetArchive();
   return archive.ExportBuildLog(archive.GetCurrentBuildID(), what).has_value();

@@ -65,7 +65,6 @@ TInstanceLog::TInstanceLog(const std::shared_ptr<IMessageChannel>& channel)
     : FReceiver(std::make_shared<TKQLogReceiver>(std::make_shared<TKQLogArchive>(), channel)) {}
 
 TInstanceLog::~TInstanceLog() {
-  FReceiver->WaitForExportReady();
   GetArchive().Close();
   DeleteTemporary();
 }
@@ -104,7 +103,6 @@ void TInstanceLog::DeleteTemporary() {
 void TInstanceLog::FollowProject(const QString& oldFileName, const QString& newFileName) {
   const bool hasUnwantedTemporary = !FTmpFile.isEmpty() && !FWantsTemporary;
   if (TFileInfo::IsFileSameExceptExt(oldFileName, newFileName) && !hasUnwantedTemporary && !FIsBehind) return;
-  FReceiver->WaitForExportReady();
   FIsBehind = true;  // until the copy has succeeded
   GetArchive().SaveAs(SanitiseText(newFileName) + u".log5"_s, true);
   FIsBehind = false;
