@@ -102,6 +102,9 @@ TEST_F(Instance, TellsVariablesWhereTheProjectIs) {
   EXPECT_FALSE(QFile::exists(Path(u"copy.orpInf"_s)));
   instance->SaveProject(Path(u"a.orp5x.orp5"_s), false);
   EXPECT_FALSE(instance->GetModified());
+  const auto relative = NewApplicationInstance();
+  relative->LoadProject(QDir().relativeFilePath(Path(u"copy.orx5"_s)), TProjectLogMode::DontLoad);
+  EXPECT_EQ(Value(*relative, u"PROJECTDIR"_s), folder);
   const auto unsaved = Make();
   unsaved->SaveProject(Path(u"copy.orx5"_s), false);
   EXPECT_FALSE(unsaved->GetModified());

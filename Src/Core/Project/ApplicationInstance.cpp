@@ -141,9 +141,9 @@ void TKQApplication::LoadProject(const QString& fileName,
   SetParentApplication(parent, hookNamespace);
 }
 
-void TKQApplication::ReadProjectFile(const QString& fileName) {
-  if (!QFileInfo::exists(ToHostPath(fileName)))
-    throw EException(u"File : "_s + fileName + u" - does not exist!"_s);
+void TKQApplication::ReadProjectFile(const QString& name) {
+  if (!QFileInfo::exists(ToHostPath(name))) throw EException(u"File : "_s + name + u" - does not exist!"_s);
+  const QString fileName = TPathUtils::ExpandRelativePath(name, {});  // its folder is in variables, too
   const auto project = ReadProject(fileName, FDefinitionNotFound);
   const bool isOld = project->GetModified();  // by being read
   LoadSideFiles(*project, isOld);
@@ -176,12 +176,13 @@ void TKQApplication::CloseProject() {
 
 // Saving.
 
-bool TKQApplication::SaveProject(const QString& fileName, bool attachToNewProject) {
+bool TKQApplication::SaveProject(const QString& name, bool attachToNewProject) {
   if (FIsSaving) return false;
   Assert(FProject != nullptr, "No project is open");
   FIsSaving = true;
   const auto saved = qScopeGuard([this] { FIsSaving = false; });
 
+  const QString fileName = TPathUtils::ExpandRelativePath(name, {});
   TProjectWriterFactory::CreateWriter(fileName)->WriteToFile(*FProject, fileName, GetDefaultFileEncoding());
   std::exception_ptr logError;
   if (attachToNewProject || SamePath(fileName, FFileName)) {
