@@ -68,6 +68,25 @@ TEST_F(Project, ReadsTheListDefaultInPlaceOfItsOwn) {
   EXPECT_TRUE(read->GetIsMain() && !second->GetIsMain());
 }
 
+// A merge of two files can have both.
+TEST_F(Project, TakesNothingInPlaceOfAnother) {
+  const auto variables = New<TVariableNamespace>();
+  const auto add = [](TSerializableObject& parent, const QString& name) {
+    const auto variable = New<TVariable>();
+    variable->SetName(name);
+    return parent.AddChildObject(variable);
+  };
+  EXPECT_TRUE(add(*TheProject, u"V"_s) && add(*variables, u"W"_s));
+  EXPECT_FALSE(add(*TheProject, u"v"_s));
+  EXPECT_TRUE(TheProject->AddChildObject(variables));
+  EXPECT_FALSE(TheProject->AddChildObject(variables));
+  EXPECT_EQ(TheProject->GetVariables()->Variables().size(), 2u);
+
+  EXPECT_TRUE(Start->AddChildObject(New<TRootAction>()));
+  AddAction(Start->GetRootAction());
+  EXPECT_FALSE(Start->AddChildObject(New<TRootAction>()));
+}
+
 // The run of some actions puts a list of its own in the place of theirs.
 TEST_F(Project, StoresListsThatAreReplacedForARun) {
   const auto list = AddList(u"A"_s), substitute = TTarget::CreatePseudoTarget(list->GetTargetID(), nullptr);

@@ -165,7 +165,7 @@ TEST_F(TextFormat, ReportsWhatItLeavesOut) {
       {u"cod >\r\nbeginscript\r\nendscript"_s, u"test.item has no value \"cod\" (line 5, character 1)"_s},
       {u"gone\r\nbegin\r\n odd = b\r\n odd\r\n begin\r\n end\r\nend"_s,
        u"class : gone not registered (line 5, character 1)"_s},
-      {u"project\r\nbegin\r\nend"_s, u"project has no place in test.item (line 5, character 1)"_s},
+      {u"project\r\nbegin\r\nend"_s, u"test.item cannot take this project (line 5, character 1)"_s},
       {u"test.item\r\nbegin"_s, u"The text ends before the end of project (line 1, character 1)"_s},
   };
   QStringList messages;

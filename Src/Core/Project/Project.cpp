@@ -77,10 +77,12 @@ bool TKQProject::AddChildObject(const std::shared_ptr<TSerializableObject>& chil
   if (const auto list = std::dynamic_pointer_cast<TTarget>(child)) {
     return FActionLists->AddChildObject(list);
   } else if (const auto lists = std::dynamic_pointer_cast<TTargetCollection>(child)) {
-    FActionLists = lists;
-    FActionLists->SetProject(Self(*this));
+    for (const auto& list : lists->ToList()) FActionLists->AddChildObject(list);
   } else if (const auto variables = std::dynamic_pointer_cast<TVariableNamespace>(child)) {
-    FVariables->ReplaceVariables(variables->Variables());
+    bool isWhole = true;
+    for (const auto& variable : variables->Variables())
+      isWhole = FVariables->AddChildObject(variable) && isWhole;
+    return isWhole;
   } else if (const auto script = std::dynamic_pointer_cast<TKQProjectGlobalScript>(child)) {
     FGlobalScripts.Lock()->push_back(script);
   } else {

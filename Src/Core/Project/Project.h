@@ -102,7 +102,7 @@ class TKQProject : public IKQProject {
 
   QString FName, FFileName, FProjectID, FProjectAuthor, FProjectNotes, FEncryptedEditPassword;
   TCryptoAlgorithm FCryptoAlgorithm = TCryptoAlgorithm::Blowfish;
-  std::shared_ptr<TTargetCollection> FActionLists = New<TTargetCollection>();
+  const std::shared_ptr<TTargetCollection> FActionLists = New<TTargetCollection>();
   const std::shared_ptr<TVariableNamespace> FVariables = New<TVariableNamespace>();
   const std::shared_ptr<TVariableNamespace> FRuntimeDefinedVariables = New<TVariableNamespace>();
   const std::shared_ptr<TKQProjectObjectList> FObjects = std::make_shared<TKQProjectObjectList>();

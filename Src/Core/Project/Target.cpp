@@ -75,9 +75,7 @@ TTargetParametersCollection::TTargetParametersCollection() {
 }
 
 bool TTargetParametersCollection::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
-  const auto parameter = std::dynamic_pointer_cast<TTargetParameter>(child);
-  if (parameter) AddVariable(parameter);
-  return parameter != nullptr;
+  return std::dynamic_pointer_cast<TTargetParameter>(child) && TVariableNamespace::AddChildObject(child);
 }
 
 std::shared_ptr<TTargetParameter> TTargetParametersCollection::AddNewParameter(const QString& name) {
@@ -125,14 +123,19 @@ void TTarget::GetChildren(const TSerializeChildProc& proc) const {
   if (!FDependencies->GetItems().empty()) proc(*FDependencies);
 }
 
+// Of each kind there is one, which takes the place of an empty one.
 bool TTarget::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
   if (const auto root = std::dynamic_pointer_cast<TRootAction>(child)) {
+    if (FRootAction->GetChildActionCount() > 0) return false;
     FRootAction = root;
   } else if (const auto action = std::dynamic_pointer_cast<TKQAction>(child)) {
+    if (FOldRoot) return false;
     FOldRoot = action;
   } else if (const auto parameters = std::dynamic_pointer_cast<TTargetParametersCollection>(child)) {
+    if (!FParameters->ToList().empty()) return false;
     FParameters = parameters;
   } else if (const auto dependencies = std::dynamic_pointer_cast<TTargetDependencies>(child)) {
+    if (!FDependencies->GetItems().empty()) return false;
     FDependencies = dependencies;
   } else {
     return FParameters->AddChildObject(child);

@@ -119,14 +119,16 @@ void TKQFileSetObject::GetChildren(const TSerializeChildProc& proc) const {
 }
 
 bool TKQFileSetObject::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
-  if (auto patterns = std::dynamic_pointer_cast<TKQFileSetPatternList>(child))
-    (SameLetters(patterns->GetName(), IncludeListName) ? FPatternList : FExcludePatternList) =
-        std::move(patterns);
-  else if (auto filters = std::dynamic_pointer_cast<TKQFileSetFilterList>(child))
-    FFilterList = std::move(filters);
-  else
-    return false;
-  return true;
+  const auto replace = [](auto& list, const auto& read) {
+    const bool isNew = list->GetCount() == 0;
+    if (isNew) list = read;
+    return isNew;
+  };
+  if (const auto patterns = std::dynamic_pointer_cast<TKQFileSetPatternList>(child))
+    return replace(SameLetters(patterns->GetName(), IncludeListName) ? FPatternList : FExcludePatternList,
+                   patterns);
+  const auto filters = std::dynamic_pointer_cast<TKQFileSetFilterList>(child);
+  return filters && replace(FFilterList, filters);
 }
 
 // However the work ends, what it has found takes the place of the old list.

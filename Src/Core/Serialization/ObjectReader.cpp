@@ -75,7 +75,7 @@ void ReportUnknownClass(const QString& name, const TTextPosition& place) {
 }
 
 void ReportMisplacedObject(const QString& name, const QString& parentName, const TTextPosition& place) {
-  ReportOmission({Object, name, Format(u"%s has no place in %s", name, parentName), place});
+  ReportOmission({Object, name, Format(u"%s cannot take this %s", parentName, name), place});
 }
 
 void ReportUnknownValue(const TSerializableObject& object, const QString& name, const TTextPosition& place) {

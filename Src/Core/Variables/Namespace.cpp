@@ -53,8 +53,9 @@ void TVariableNamespace::GetChildren(const TSerializeChildProc& proc) const {
 
 bool TVariableNamespace::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
   const auto variable = std::dynamic_pointer_cast<IVariable>(child);
-  if (variable) AddVariable(variable);
-  return variable != nullptr;
+  if (!variable || IsTaken(variable->GetName())) return false;
+  AddVariable(variable);
+  return true;
 }
 
 // The chain.
@@ -289,6 +290,11 @@ void TVariableNamespace::Link(IVariable& variable) {
   variable.SetVariableScope(GetNameSpaceScope());
   variable.SetVariableNamespace(Self(*this));
   if (IsSpecial(variable)) NoteChangedKind();
+}
+
+bool TVariableNamespace::IsTaken(const QString& name) const {
+  const auto variable = GetVariable(name);
+  return variable && (GetNameSpaceScope() != TVariableScope::vtEnvironment || variable->GetName() == name);
 }
 
 void TVariableNamespace::Insert(TState& state, const QString& name,

@@ -153,6 +153,7 @@ class TVariableNamespace : public TSerializableObject {
   static TVariableMap::const_iterator Find(const TVariableMap& variables, QStringView name);
   void Link(IVariable& variable);
   void Insert(TState& state, const QString& name, const std::shared_ptr<IVariable>& variable) const;
+  bool IsTaken(const QString& name) const;
   TVariableList SpecialVariables() const;
 
   void PostChange(const IVariable& variable, const TVariant& value) const;
