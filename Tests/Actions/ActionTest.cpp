@@ -57,10 +57,11 @@ TEST(Action, HasAScriptForEachOfItsEvents) {
                                                        u"OnStatusMessage"_s, u"OnRetry"_s));
   EXPECT_THAT(Names(New<TCommentAction>()->GetScripts()), ElementsAre(u"Condition"_s));
 
-  // One that is read replaces the one of its name; another letter case makes another script.
+  // One that is read replaces the blank one of its name; another letter case makes another script.
   action->AddChildObject(MakeScript(u"OnRetry"_s, u"a"_s));
   action->AddChildObject(MakeScript(u"onretry"_s, u"b"_s));
-  EXPECT_EQ(action->GetScripts().size(), 6u);
+  action->AddChildObject(MakeScript(u"OnRetry"_s, u"c"_s));
+  EXPECT_EQ(action->GetScripts().size(), 7u);
   EXPECT_EQ(action->GetScriptToRun(u"ONRETRY")->GetScript(), u"a"_s);
   EXPECT_EQ(action->GetScriptToRun(u"AfterAction"), nullptr);
   EXPECT_TRUE(action->ActionHasScript());
@@ -68,7 +69,7 @@ TEST(Action, HasAScriptForEachOfItsEvents) {
 
   int written = 0;
   action->GetChildren([&written](TSerializableObject&) { ++written; });
-  EXPECT_EQ(written, 2);
+  EXPECT_EQ(written, 3);
 }
 
 TEST(Script, KeepsItsTextAndBreakPoints) {

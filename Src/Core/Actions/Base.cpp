@@ -315,12 +315,12 @@ std::shared_ptr<TBuildScript> TKQAction::AddScript(const QString& name) {
   return FScripts.emplace_back(NewScript(name));
 }
 
-// A file from elsewhere may have a name in another letter case: then both scripts stay.
+// A file from elsewhere may have a name twice, also in another letter case: then both scripts stay.
 void TKQAction::AddChildScript(const std::shared_ptr<TBuildScript>& script) {
   if (IsComment()) return;
   GetScripts();
   const auto same = std::ranges::find(FScripts, script->GetName(), &TBuildScript::GetName);
-  if (same != FScripts.end())
+  if (same != FScripts.end() && (*same)->IsBlank())
     *same = script;
   else
     FScripts.push_back(script);
