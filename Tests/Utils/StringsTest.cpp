@@ -5,6 +5,7 @@
 #include "Support.h"
 #include "Utils/ForHosts/StringTokeniser.h"
 #include "Utils/FormatSettings.h"
+#include "Utils/Secrets.h"
 #include "Utils/Strings.h"
 
 namespace Tarvo {
@@ -168,6 +169,22 @@ TEST(StringTokeniser, CutsAtTexts) {
   tokeniser.SetTheString(u"a=b"_s);
   tokeniser.CheckToken(u'=');
   EXPECT_EQ(MessageOf([&] { tokeniser.CheckToken(u'='); }), u"Expected: = but found : b"_s);
+}
+
+TEST(Secrets, AreMaskedInTexts) {
+  TSecrets secrets;
+  for (const QString& secret : {u"pass"_s, u"password"_s, u"wordless"_s, u"abc"_s, u"a\"b\\\"c"_s, {}})
+    secrets.Add(secret);
+  const struct {
+    QString Text, Masked;
+  } cases[] = {{u"password pass Pass"_s, u"***** ***** Pass"_s},
+               {u"a passwordless user"_s, u"a ***** user"_s},  // two that overlap
+               {u"passpass"_s, u"**********"_s},
+               {u"abc pas"_s, u"abc pas"_s},
+               {u"\"a\\\"b\\\\\\\"c\" a\"b\\\"c"_s, u"\"*****\" *****"_s},
+               {{}, {}}};
+  for (const auto& [text, masked] : cases) EXPECT_EQ(secrets.Mask(text), masked);
+  EXPECT_EQ(TSecrets().Mask(u"text"_s), u"text"_s);
 }
 
 TEST(NaturalSort, OrdersNumbersByValue) {

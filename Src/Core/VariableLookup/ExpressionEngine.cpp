@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Utils/Secrets.h"
 #include "Utils/Text.h"
 #include "VariableLookup/Interfaces.h"
 #include "Variables/AntiRecursion.h"
@@ -12,8 +13,6 @@
 namespace Tarvo {
 
 namespace {
-
-constexpr qsizetype ShortestMaskedText = 4;
 
 QString ToText(const TVariant& value) { return FormatValue(TVariableType::btVariant, {}, value); }
 
@@ -143,7 +142,7 @@ TVariant TExpressionEngine::ReadMacro(const IVariable& variable) {
 TVariant TExpressionEngine::MaskSecrets(const TVariant& value) const {
   const QString text = ToText(value);
   const bool hasShortOne = std::ranges::any_of(FSecrets, [&](const QString& secret) {
-    return !secret.isEmpty() && secret.size() < ShortestMaskedText && text.contains(secret);
+    return !secret.isEmpty() && secret.size() < TSecrets::ShortestLength && text.contains(secret);
   });
   const QString masked = hasShortOne ? u"*****"_s : MaskTexts(text, FSecrets);
   return masked == text ? value : masked;
@@ -164,11 +163,10 @@ void TExpressionEngine::SetParameters(const TFunctionCall& call) {
   call.Function->SetParameters(parameters);
 }
 
-QString MaskTexts(QString text, std::vector<QString> secrets) {
-  std::erase_if(secrets, [](const QString& secret) { return secret.size() < ShortestMaskedText; });
-  std::ranges::sort(secrets, std::greater(), &QString::size);  // one may be part of another
-  for (const QString& secret : secrets) text.replace(secret, u"*****"_s);
-  return text;
+QString MaskTexts(const QString& text, const std::vector<QString>& secrets) {
+  TSecrets all;
+  for (const QString& secret : secrets) all.Add(secret);
+  return all.Mask(text);
 }
 
 }  // namespace Tarvo

@@ -44,6 +44,6 @@ class TExpressionEngine {
 };
 
 // The text with asterisks in the place of secrets, but for those so short that they are found everywhere.
-QString MaskTexts(QString text, std::vector<QString> secrets);
+QString MaskTexts(const QString& text, const std::vector<QString>& secrets);
 
 }  // namespace Tarvo

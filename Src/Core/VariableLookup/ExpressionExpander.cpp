@@ -9,16 +9,8 @@ namespace Tarvo {
 
 namespace {
 
-// Passwords also arrive through other variables, which hold them since they were set. They go from a text
-// both as they stand in their variable and as a reference to it gives them.
-QString MaskPasswords(QString text, TVariableNamespace& variableNamespace, IKQProject* project) {
-  std::vector<QString> passwords;
-  for (const auto& variable : variableNamespace.AllPasswords()) {
-    const QString value = variable->GetAsString();
-    passwords.push_back(value);
-    passwords.push_back(TExpressionEngine(variableNamespace, project, {}).ExpandExpression(value, false));
-  }
-  return MaskTexts(std::move(text), std::move(passwords));
+QString MaskPasswords(const QString& text, TVariableNamespace& variableNamespace, IKQProject* project) {
+  return MaskTexts(text, TExpressionExpander::GetPasswords(project, variableNamespace));
 }
 
 QString Expand(IKQProject* project, TVariableNamespace* variableNamespace, const QString& value,
@@ -59,8 +51,24 @@ QString TExpressionExpander::ExpandExpressionWithOptions(const TExpressionExpand
 }
 
 QString TExpressionExpander::MaskPasswords(IKQProject* project, TVariableNamespace& variableNamespace,
-                                           QString text) {
-  return Tarvo::MaskPasswords(std::move(text), variableNamespace, project);
+                                           const QString& text) {
+  return Tarvo::MaskPasswords(text, variableNamespace, project);
+}
+
+// Both as they stand in their variables and as references to them give them.
+std::vector<QString> TExpressionExpander::GetPasswords(IKQProject* project,
+                                                       TVariableNamespace& variableNamespace) {
+  std::vector<QString> passwords;
+  for (const auto& variable : variableNamespace.AllPasswords()) {
+    try {
+      passwords.push_back(variable->GetAsString());
+      TExpressionEngine engine(variableNamespace, project, {});
+      passwords.push_back(engine.ExpandExpression(passwords.back(), false));
+    } catch (const std::exception&) {
+      // One without a value gives nothing away.
+    }
+  }
+  return passwords;
 }
 
 }  // namespace Tarvo

@@ -22,7 +22,9 @@ class TExpressionExpander {
   static QString SafeExpandExpression(IKQProject* project, TVariableNamespace* variableNamespace,
                                       const QString& value, bool raiseExceptions);
   // A text that was made in another way, likewise without passwords.
-  static QString MaskPasswords(IKQProject* project, TVariableNamespace& variableNamespace, QString text);
+  static QString MaskPasswords(IKQProject* project, TVariableNamespace& variableNamespace,
+                               const QString& text);
+  static std::vector<QString> GetPasswords(IKQProject* project, TVariableNamespace& variableNamespace);
   static QString ExpandExpressionWithOptions(const TExpressionExpanderOptions& options, IKQProject* project,
                                              TVariableNamespace* variableNamespace, const QString& value,
                                              bool raiseExceptions);

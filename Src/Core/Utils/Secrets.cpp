@@ -1,0 +1,73 @@
+#include "Utils/Secrets.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "Utils/Text.h"
+
+namespace Tarvo {
+
+namespace {
+
+quint64 BeginningAt(const QString& text, qsizetype position) {
+  quint64 beginning = 0;
+  static_assert(sizeof(beginning) == TSecrets::ShortestLength * sizeof(QChar));
+  std::memcpy(&beginning, text.constData() + position, sizeof(beginning));
+  return beginning;
+}
+
+size_t IndexOf(quint64 beginning) { return size_t(beginning * 0x9E3779B97F4A7C15 >> 54); }
+
+// Quotes are escaped, and the backslashes before them doubled.
+QString InCommandLine(const QString& text) {
+  QString escaped;
+  qsizetype backslashes = 0;
+  for (const QChar c : text) {
+    if (c == u'"') escaped += QString(backslashes + 1, u'\\');
+    backslashes = c == u'\\' ? backslashes + 1 : 0;
+    escaped += c;
+  }
+  return escaped;
+}
+
+}  // namespace
+
+void TSecrets::Add(const QString& secret) {
+  Insert(secret);
+  if (secret.contains(u'"')) Insert(InCommandLine(secret));
+}
+
+void TSecrets::Insert(const QString& secret) {
+  if (secret.size() < ShortestLength) return;
+  const quint64 beginning = BeginningAt(secret, 0);
+  auto& secrets = FByBeginning[beginning];
+  if (std::ranges::find(secrets, secret) != secrets.end()) return;
+  secrets.insert(std::ranges::lower_bound(secrets, secret.size(), std::greater(), &QString::size), secret);
+  FBeginnings.set(IndexOf(beginning));
+}
+
+QString TSecrets::Mask(const QString& text) const {
+  if (FByBeginning.empty()) return text;
+  QString masked;
+  qsizetype end = 0;  // of what is done; secrets may overlap
+  for (qsizetype i = 0; i + ShortestLength <= text.size(); ++i) {
+    const qsizetype length = GetLengthAt(text, i);
+    if (length == 0) continue;
+    if (i >= end) masked.append(QStringView(text).sliced(end, i - end)).append(u"*****");
+    end = std::max(end, i + length);
+  }
+  return end == 0 ? text : masked.append(QStringView(text).sliced(end));
+}
+
+qsizetype TSecrets::GetLengthAt(const QString& text, qsizetype position) const {
+  const quint64 beginning = BeginningAt(text, position);
+  if (!FBeginnings.test(IndexOf(beginning))) return 0;
+  const auto secrets = FByBeginning.find(beginning);
+  if (secrets == FByBeginning.end()) return 0;
+  const QStringView rest = QStringView(text).sliced(position);
+  const auto found =
+      std::ranges::find_if(secrets->second, [&](const QString& secret) { return rest.startsWith(secret); });
+  return found == secrets->second.end() ? 0 : found->size();
+}
+
+}  // namespace Tarvo
