@@ -96,6 +96,22 @@ TEST(ActionService, TellsItsNotifiers) {
   EXPECT_EQ(notifier->Calls, u"[+Same]{[-1][+Same]}"_s);
 }
 
+TEST(ActionService, SurvivesItsNotifiers) {
+  struct TFaultyNotifier : TTestNotifier {
+    void BeginUpdate() override { throw EException(u"not ready"_s); }
+    void ActionRegistered(const TKQActionTypeData&) override { throw EException(u"no place"_s); }
+    void EndUpdate() override { throw EException(u"not begun"_s); }
+  };
+  TCoreActionService service;
+  service.AddNotifier(std::make_shared<TFaultyNotifier>(), false);
+  const auto notifier = std::make_shared<TTestNotifier>();
+  service.AddNotifier(notifier, false);
+  service.RegisterCustomAction(MakeType(u"1"_s));
+  service.UnregisterCustomAction(u"1"_s);
+  EXPECT_EQ(notifier->Calls, u"[+Same][-1]"_s);
+  EXPECT_EQ(service.FindTypeByKey(u"1"_s), nullptr);
+}
+
 TEST(ActionService, ReusesThePlacesOfPictures) {
   QByteArray bitmap("BM");
   bitmap.resize(54);

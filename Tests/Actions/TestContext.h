@@ -5,6 +5,7 @@
 #include "Actions/Root.h"
 #include "Support.h"
 #include "Utils/Objects/Rtti.h"
+#include "Utils/Secrets.h"
 #include "Variables/Namespace.h"
 
 namespace Tarvo {
@@ -44,10 +45,11 @@ class TTestContext : public IKQActionContext {
 
   std::shared_ptr<IKQProject> GetProject() const override { return nullptr; }
   std::shared_ptr<IKQApplicationInstance> GetApplicationInstance() const override { return nullptr; }
-  std::shared_ptr<TStepper> GetStepper() const override { return nullptr; }
   std::shared_ptr<ITarget> GetCurrentActionList() const override { return nullptr; }
+  std::shared_ptr<TStepper> GetStepper() const override { return nullptr; }
   std::shared_ptr<TTargetDependencyChain> GetDependencyChain() const override { return nullptr; }
   std::shared_ptr<TTargetsRunning> GetRunningList() const override { return nullptr; }
+  void AddSecret(const QString& secret) override { FSecrets.Lock()->Add(secret); }
   bool GetIsAsync() const override { return false; }
   bool GetEnableBreakPoints() const override { return false; }
   bool GetExceptionOccurred() const override { return false; }
@@ -57,8 +59,9 @@ class TTestContext : public IKQActionContext {
   void SetCallDepth(int) override {}
 
  private:
-  void Add(const QString& line) { FLog.Lock()->push_back(line); }
+  void Add(const QString& line) { FLog.Lock()->push_back(FSecrets.Lock()->Mask(line)); }
 
+  TGuarded<TSecrets> FSecrets;
   TGuarded<std::vector<QString>> FLog, FProgress;
 };
 

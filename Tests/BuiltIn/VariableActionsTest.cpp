@@ -171,7 +171,7 @@ TEST_F(SetVariable, KeepsSecrets) {
   SetAction->SetNewValue(u"<%P%>"_s);
   EXPECT_FALSE(List.Run(*SetAction));
   EXPECT_THAT(LastLines(2), ElementsAre(u"Unable to Set Variable : V to : <%P%>"_s,
-                                        u"'****' is not a valid integer value"_s));
+                                        u"'*****' is not a valid integer value"_s));
   EXPECT_TRUE(IsStored(u"NewValue") && !IsStored(u"Token"));
 
   // The new value of one is a secret itself.

@@ -32,8 +32,6 @@ void TKQBaseIterator::SetIterationCount(int count) {
 
 void TKQBaseIterator::Reset() {
   FLoop.Reset();
-  FStep = TStep::EventAfterIteration;
-  FHasFailed = false;
   ShowInInjectedAction();
 }
 
@@ -51,47 +49,43 @@ bool TKQBaseIterator::NoMoreIterations() const {
 // Runs of the loop.
 
 bool TKQBaseIterator::Execute() {
-  const bool isRetry = GetRetryCount() > 0;
-  if (FLoop.Finished || (FHasFailed && !isRetry)) ResetChildrenAtRuntime(true);
-  FHasFailed = !ExecuteSteps();
+  if (FLoop.Finished) ResetChildrenAtRuntime(true);
+  const bool result = EnterIteration();
   ShowInInjectedAction();
-  return !FHasFailed;
+  return result;
 }
 
-bool TKQBaseIterator::ExecuteSteps() {
-  if (!FLoop.PendingError.isEmpty()) {
-    LogError(std::exchange(FLoop.PendingError, {}));
-    FStep = TStep::EventBeforeIteration;
-    return false;
-  }
-  if (FStep == TStep::EventBeforeIteration) {
-    if (!Attempt({}, [this] { CallOnBeforeEachIterationScript(*this, FLoop.CurrentIteration); }))
-      return false;
-    FLoop.IsBegun = true;
-    FStep = TStep::EventAfterIteration;
-    return true;
-  }
+// A retry goes on with what has failed.
+bool TKQBaseIterator::EnterIteration() {
+  if (!FLoop.PendingError.isEmpty())
+    return Attempt({}, [this] {
+      if (GetRetryCount() == 0) throw EFailAction(FLoop.PendingError);
+      CallOnBeforeEachIterationScript(*this, FLoop.CurrentIteration);
+      FLoop.PendingError.clear();
+      FLoop.Phase = TLoopState::TPhase::Running;
+    });
 
   if (!FLoop.Initialised) {
     if (!Attempt(u"The iterator could not be initialised."_s, [this] { InitialiseIterator(); })) {
       FLoop.Initialised = false;
       return false;
     }
-  } else if (FStep != TStep::CleanUp) {
+  } else {
     const QString frame =
         Format(u"Error updating iterator status after iteration #%d : ", GetCurrentIteration());
     if (!Attempt(frame, [this] { GoToNextIteration(); })) return false;
   }
-
-  FStep = TStep::CleanUp;
-  if (NoMoreIterations() &&
-      !Attempt(u"Error cleaning up after iterator : "_s, [this] { AfterLastIteration(); }))
-    return false;
-  FStep = TStep::EventAfterIteration;
-  return true;
+  return !NoMoreIterations() ||
+         Attempt(u"Error cleaning up after iterator : "_s, [this] { AfterLastIteration(); });
 }
 
-// False, with the reason in the log, when the work raises.
+// An attempt that an output monitor has failed has entered no iteration either, and is repeated.
+void TKQBaseIterator::AfterExecute(bool result) {
+  if (result || FLoop.Phase != TLoopState::TPhase::Ready || !FLoop.PendingError.isEmpty()) return;
+  FLoop.Phase = TLoopState::TPhase::Entering;
+  if (FLoop.CurrentIteration == 1) FLoop.Initialised = false;
+}
+
 void TKQBaseIterator::InitialiseIterator() {
   FLoop.ExitCalled = false;
   CallOnFirstRunScriptEvent(*this);
@@ -105,29 +99,34 @@ void TKQBaseIterator::InitialiseIterator() {
     if (!FVariableNotCompulsory) throw EFailAction(u"No variable has been set for the iterator."_s);
   } else if (!IsVariableDefined(FKQVariable)) {
     throw EFailAction(u"Iterator variable "_s + FKQVariable + u" has not been defined."_s);
+  } else {
+    CheckVariable(FKQVariable);
   }
   if (!NoMoreIterations()) SetVariableToCurrentValue();
   CallOnAfterInitialisationEvent(*this, FLoop.IterationCount);
+  FLoop.Phase = TLoopState::TPhase::Ready;
 }
 
 void TKQBaseIterator::GoToNextIteration() {
-  if (FStep == TStep::EventAfterIteration) {
+  using enum TLoopState::TPhase;
+  if (FLoop.Phase == Running) {
     CallOnAfterEachIterationScript(*this, FLoop.CurrentIteration);
-    FStep = TStep::Advance;
+    FLoop.Phase = Over;
   }
-  if (FStep == TStep::Advance) {
+  if (FLoop.Phase == Over) {
     AfterEachIteration();
     ++FLoop.CurrentIteration;
-    FLoop.IsBegun = false;
-    FStep = TStep::NextValue;
+    FLoop.Phase = Entering;
   }
   if (NoMoreIterations()) {
     LogSuccess(u"No more items found - iteration ended"_s);
     FLoop.ExitCalled = true;
+    FLoop.Phase = Ready;
     return;
   }
   try {
     SetVariableToCurrentValue();
+    FLoop.Phase = Ready;
   } catch (const EFailAction&) {
     throw;
   } catch (const std::exception&) {
@@ -138,6 +137,7 @@ void TKQBaseIterator::GoToNextIteration() {
 void TKQBaseIterator::SetVariableToCurrentValue() {
   const TVariant value = GetCurrentValue();
   if (FKQVariable.isEmpty()) return;
+  CheckVariable(FKQVariable);  // the children can have made a macro of it
   SetVariable(FKQVariable, value);
   LogInfo(u"Variable "_s + FKQVariable + u" set to "_s + value.ToText());
 }

@@ -36,6 +36,7 @@ class TKQBaseIterator : public TKQAction, public IKQActionNeedsRuntimeReset, pub
   virtual void AfterLastIteration() {}
 
   bool Execute() override;
+  void AfterExecute(bool result) override;
   void GetNextActionSource(TKQNextActionSourceState state, TKQNextAction& next) override;
 
   bool GetExitLoopCalled() const { return FLoop.ExitCalled; }
@@ -43,10 +44,7 @@ class TKQBaseIterator : public TKQAction, public IKQActionNeedsRuntimeReset, pub
   bool FVariableNotCompulsory = false;
 
  private:
-  // What a run of the loop does, in this order. A retry goes on with the step that has failed.
-  enum class TStep { EventAfterIteration, Advance, NextValue, CleanUp, EventBeforeIteration };
-
-  bool ExecuteSteps();
+  bool EnterIteration();
   void InitialiseIterator();
   void GoToNextIteration();
   void SetVariableToCurrentValue();
@@ -55,8 +53,6 @@ class TKQBaseIterator : public TKQAction, public IKQActionNeedsRuntimeReset, pub
   QString FKQVariable;
   bool FFailIfNoIterations = false;
   TLoopState FLoop;
-  TStep FStep = TStep::EventAfterIteration;
-  bool FHasFailed = false;
 };
 
 }  // namespace Tarvo

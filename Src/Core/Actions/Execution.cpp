@@ -15,7 +15,13 @@ void TKQAction::StartAction(const std::shared_ptr<IKQActionContext>& context) {
   ResetOutputMonitors();
 }
 
-void TKQAction::EndAction() { const auto run = std::exchange(FShared.Lock()->Run, nullptr); }
+// The run leaves a loop that has failed, or whose condition skips it. The next time, that begins anew.
+void TKQAction::EndAction() {
+  using enum TKQActionStatus;
+  const auto run = std::exchange(FShared.Lock()->Run, nullptr);
+  const TKQActionStatus status = GetActionStatus();
+  if (status == bsError || status == bsErrorIgnored || status == bsSkipped) ResetRuntimeState();
+}
 
 bool TKQAction::DoExecute() {
   const auto run = GetRun();
@@ -27,20 +33,14 @@ void TKQAction::ResetOutputMonitors() {
   for (const auto& monitor : FOutputMonitors) monitor->Reset();
 }
 
-// Requests from other threads. The flag is set before the message is sent, since a script may see that one.
+// Requests from other threads.
 
 void TKQAction::StopSignalled() {
-  const auto run = GetRun();
-  if (!run) return;
-  LogError(u"Stop signalled."_s);  // before the action can end
-  run->Stop();
+  if (const auto run = GetRun()) run->Stop();
 }
 
 void TKQAction::TerminateAction() {
-  const auto run = GetRun();
-  if (!run) return;
-  LogError(u"Terminating..."_s);
-  run->Terminate();
+  if (const auto run = GetRun()) run->Terminate();
 }
 
 void TKQAction::SkipPause() {

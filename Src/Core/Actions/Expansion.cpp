@@ -58,6 +58,23 @@ void TKQAction::SetVariable(const QString& name, const TVariant& value) {
   if (const auto variables = GetVariableNameSpace()) variables->SetVariableValue(name, value);
 }
 
+void TKQAction::CheckVariable(const QString& name) const {
+  if (!IsVariableDefined(name)) throw EException(Format(u"Variable %s is not defined or in scope.", name));
+  const auto variable = GetVariableNameSpace()->ResolveVariable(name);
+  if (variable && variable->GetIsMacro())
+    throw EException(Format(u"Variable %s is a macro and cannot be set.", name));
+}
+
+bool TKQAction::CanStoreIn(const QString& variableName) {
+  try {
+    CheckVariable(variableName);
+    return true;
+  } catch (const EException& error) {
+    LogWarning(error.GetMessage());
+    return false;
+  }
+}
+
 std::vector<std::shared_ptr<IVariable>> TKQAction::GetVariablesList(const TVariableFilter& filter) const {
   const auto variables = GetVariableNameSpace();
   return variables ? ListVariables(*variables, filter) : std::vector<std::shared_ptr<IVariable>>();

@@ -39,11 +39,13 @@ void TLoopState::Reset() { *this = {.CurrentIteration = CurrentIteration, .Itera
 
 void ChooseNextInLoop(TKQAction& loop, TLoopState& state, bool noMoreIterations,
                       TKQNextActionSourceState source, TKQNextAction& next) {
+  using enum TLoopState::TPhase;
   next = TKQNextAction::naDelegateToParent;
   if (!state.Initialised) return;
   const bool isAfterChildren = source == TKQNextActionSourceState::nsAfterChildren;
   if (isAfterChildren) state.ExitCalled = false;
-  if (noMoreIterations) {
+  const bool hasEntered = state.Phase == Running || (state.Phase == Ready && state.PendingError.isEmpty());
+  if (noMoreIterations || !hasEntered) {
     state.Finished = true;
     if (isAfterChildren) loop.SetActionStatus(TKQActionStatus::bsCompleted);
     return;
@@ -52,8 +54,8 @@ void ChooseNextInLoop(TKQAction& loop, TLoopState& state, bool noMoreIterations,
   next = TKQNextAction::naSelf;
   if (isAfterChildren) return;
   try {
-    if (!state.IsBegun) CallOnBeforeEachIterationScript(loop, state.CurrentIteration);
-    state.IsBegun = true;
+    if (state.Phase == Ready) CallOnBeforeEachIterationScript(loop, state.CurrentIteration);
+    state.Phase = Running;
   } catch (const std::exception&) {
     state.PendingError = CurrentExceptionMessage();
     return;

@@ -156,6 +156,10 @@ void TKQAction::Synchronize(const std::function<void()>& method) {
   if (const auto context = GetActionContext()) context->Synchronize(method);
 }
 
+void TKQAction::AddSecret(const QString& secret) {
+  if (const auto context = GetActionContext()) context->AddSecret(secret);
+}
+
 void TKQAction::ShowInLogTitle(const QString& result) {
   if (const auto context = GetActionContext())
     context->SendSetActionLogTitleMessage(*this, Format(u"%s  [ %s ]", GetExpandedLogTitle(), result));
@@ -199,7 +203,7 @@ void TKQAction::TRun::LogProperties() {
 
 void TKQAction::TRun::BeginLogToVariable() {
   const QString& variable = FAction.GetLogToVariable();
-  if (!variable.isEmpty() && !FAction.GetSuppressStatusMessages() && FAction.IsVariableDefined(variable))
+  if (!variable.isEmpty() && !FAction.GetSuppressStatusMessages() && FAction.CanStoreIn(variable))
     FLog.Lock()->Text = QString();
 }
 

@@ -139,8 +139,13 @@ bool TKQActionOutputMonitor::GetResult(TKQAction& action, bool actionResult) {
     return result;
   };
   const auto write = [&](const TVariant& value, const QString& message) {
+    if (!action.CanStoreIn(FVariableName)) return actionResult;
+    try {
+      action.SetVariable(FVariableName, value);
+    } catch (const EException& error) {
+      return end(false, error.GetMessage());
+    }
     action.LogInfo(u"Output Monitor : "_s + message + FVariableName);
-    action.SetVariable(FVariableName, value);
     return actionResult;
   };
 

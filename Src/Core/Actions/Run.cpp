@@ -52,17 +52,16 @@ bool TKQAction::TRun::ExecuteOnce() {
     try {
       FAction.BeforeActionExecute();
       result = FAction.Execute();
-    } catch (...) {
-      FAction.AfterExecute(false);
-      throw;
+    } catch (const EFailAction& error) {
+      FAction.LogError(error.GetMessage());
     }
-    FAction.AfterExecute(result);
-  } catch (const EFailAction& error) {
-    FAction.LogError(error.GetMessage());
-    result = false;
+    const TWorkScope scope(FAction, TWorkScope::Monitors);
+    for (const auto& monitor : FAction.FOutputMonitors) result = monitor->GetResult(FAction, result);
+  } catch (...) {
+    FAction.AfterExecute(false);
+    throw;
   }
-  const TWorkScope scope(FAction, TWorkScope::Monitors);
-  for (const auto& monitor : FAction.FOutputMonitors) result = monitor->GetResult(FAction, result);
+  FAction.AfterExecute(result);
   return result;
 }
 
@@ -86,7 +85,7 @@ bool TKQAction::Attempt(const QString& heading, const std::function<void()>& wor
     if (!error.GetMessage().isEmpty()) LogError(error.GetMessage());
   } catch (...) {
     const QString reason = CurrentExceptionMessage();
-    LogError(heading);
+    if (!heading.isEmpty()) LogError(heading);
     LogError(reason);
   }
   return false;
@@ -110,7 +109,7 @@ bool TKQAction::TRun::PauseAfterwards() {
   FPausing = true;
   Context->SendActionPausingMessage(FAction);
   WaitUntil(std::chrono::milliseconds(FAction.GetPauseInterval()),
-            [this] { return IsEnded() || FPauseSkipped; });
+            [this] { return FInterrupted || FPauseSkipped; });
   FPausing = false;
   Context->SendActionContinuingMessage(FAction);
   if (!IsTerminated()) return true;
@@ -130,7 +129,15 @@ void TKQAction::TRun::ReportException(const QString& message) {
 // Waiting.
 
 bool TKQAction::TRun::Wait(std::chrono::milliseconds time) {
-  return !WaitUntil(time, [this] { return IsEnded(); });
+  return !WaitUntil(time, [this] { return FInterrupted.load(); });
+}
+
+void TKQAction::TRun::Wake(std::atomic<bool>& reason) {
+  {
+    const std::lock_guard lock(FMutex);
+    reason = true;
+  }
+  FChanged.notify_all();
 }
 
 bool TKQAction::TRun::WaitUntil(std::chrono::milliseconds time, const std::function<bool()>& condition) {

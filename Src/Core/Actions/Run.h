@@ -19,17 +19,19 @@ class TKQAction::TRun {
 
   bool Execute();
 
-  // Requests from any thread.
+  // Requests from any thread. A script that sees the message finds the flag set, and the action goes on only
+  // when the message is out.
   void Stop() {
-    Change([this] { FStopped = true; });
+    FStopped = true;
+    SendMessage(u"Stop signalled."_s, TStatusTag::Error);
+    Wake(FInterrupted);
   }
   void Terminate() {
     FTerminate.request_stop();
-    Change([] {});
+    SendMessage(u"Terminating..."_s, TStatusTag::Error);
+    Wake(FInterrupted);
   }
-  void SkipPause() {
-    Change([this] { FPauseSkipped = true; });
-  }
+  void SkipPause() { Wake(FPauseSkipped); }
   bool IsStopped() const { return FStopped; }
   bool IsTerminated() const { return FTerminate.stop_requested(); }
   bool IsPausing() const { return FPausing; }
@@ -49,7 +51,8 @@ class TKQAction::TRun {
   bool ExecuteWithRetries();
   bool ExecuteOnce();
   bool IsRetryAllowed();
-  bool IsEnded() const { return IsStopped() || IsTerminated(); }
+  // Also with the run, which tells only the action that it is about.
+  bool IsEnded() const { return IsStopped() || IsTerminated() || Context->GetIsStopped(); }
   bool CanGoOn() const { return !IsEnded() && !FStatusScriptFailed; }  // with another attempt
   void SetFinalStatus(bool result);
   bool PauseAfterwards();
@@ -63,14 +66,7 @@ class TKQAction::TRun {
   void BeginLogToVariable();
   bool StoreLogInVariable();
 
-  template <class F>
-  void Change(F change) {
-    {
-      const std::lock_guard lock(FMutex);
-      change();
-    }
-    FChanged.notify_all();
-  }
+  void Wake(std::atomic<bool>& reason);
   bool WaitUntil(std::chrono::milliseconds time, const std::function<bool()>& condition);
 
   struct TLog {
@@ -85,7 +81,8 @@ class TKQAction::TRun {
   std::mutex FMutex;
   std::condition_variable FChanged;
   std::stop_source FTerminate;
-  std::atomic<bool> FStopped = false, FPausing = false, FPauseSkipped = false;
+  std::atomic<bool> FStopped = false, FPausing = false;
+  std::atomic<bool> FInterrupted = false, FPauseSkipped = false;  // what ends a wait
 };
 
 // Marks an action whose messages this thread is looking at: what its monitors log themselves is not

@@ -4,6 +4,7 @@
 
 #include "Utils/Bitmap.h"
 #include "Utils/Constants.h"
+#include "Utils/Host.h"
 
 namespace Tarvo {
 
@@ -19,7 +20,9 @@ class TNotifierUpdate {
   explicit TNotifierUpdate(IActionRegistrationNotifier& notifier) : FNotifier(notifier) {
     notifier.BeginUpdate();
   }
-  ~TNotifierUpdate() { FNotifier.EndUpdate(); }
+  ~TNotifierUpdate() {
+    RunInDestructor([this] { FNotifier.EndUpdate(); });
+  }
   TNotifierUpdate(const TNotifierUpdate&) = delete;
   TNotifierUpdate& operator=(const TNotifierUpdate&) = delete;
 
@@ -29,10 +32,11 @@ class TNotifierUpdate {
 
 }  // namespace
 
+// A type is registered for all, whatever one of them makes of the news.
 template <class F>
 void TCoreActionService::Notify(F call) const {
   const auto notifiers = FState.Lock()->Notifiers;
-  for (const auto& notifier : notifiers) call(*notifier);
+  for (const auto& notifier : notifiers) RunInDestructor([&] { call(*notifier); });
 }
 
 TCoreActionService::TCoreActionService() {

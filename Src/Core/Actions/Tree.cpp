@@ -19,10 +19,6 @@ void CloneBreakPoints(const TKQAction& from, TKQAction& to) {
     CloneBreakPoints(*from.GetChildAction(i), *to.GetChildAction(i));
 }
 
-void ResetRuntimeState(TKQAction& action) {
-  if (auto* const state = dynamic_cast<IKQActionNeedsRuntimeReset*>(&action)) state->Reset();
-}
-
 }  // namespace
 
 void TKQAction::SetParent(const std::shared_ptr<TKQAction>& parent) {
@@ -160,18 +156,23 @@ void TKQAction::ResetBuildStatus() {
   FRetryCount = 0;
   FActionStatus = TKQActionStatus::bsReady;
   FFiltered = false;
+  if (FBreakPoint) FBreakPoint->Reset();
   {
     const auto shared = FShared.Lock();
     shared->ErrorCount = 0;
     shared->Errors.clear();
   }
   if (FInjectedAction) FInjectedAction->ResetBuildStatus();
-  Tarvo::ResetRuntimeState(*this);
+  ResetRuntimeState();
   for (const auto& child : FChildActions) child->ResetBuildStatus();
 }
 
+void TKQAction::ResetRuntimeState() {
+  if (auto* const state = dynamic_cast<IKQActionNeedsRuntimeReset*>(this)) state->Reset();
+}
+
 void TKQAction::ResetChildrenAtRuntime(bool resetThisAction) {
-  if (resetThisAction) Tarvo::ResetRuntimeState(*this);
+  if (resetThisAction) ResetRuntimeState();
   for (const auto& child : FChildActions) child->ResetChildrenAtRuntime(true);
 }
 
@@ -182,7 +183,8 @@ void TKQAction::ResetLocalVariablesForDesignTime() {
 
 bool TKQAction::GetHasChildErrors() const {
   return std::ranges::any_of(FChildActions, [](const auto& child) {
-    return child->GetActionStatus() == TKQActionStatus::bsError || child->GetHasChildErrors();
+    return child->GetRunCount() > 0 &&
+           (child->GetActionStatus() == TKQActionStatus::bsError || child->GetHasChildErrors());
   });
 }
 

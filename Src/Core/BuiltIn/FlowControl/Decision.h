@@ -29,6 +29,11 @@ class TDecision : public TBase, public IDecisionAction {
     return true;
   }
 
+  void AfterExecute(bool result) override {
+    TBase::AfterExecute(result);
+    FResult = FResult && result;
+  }
+
   // An output monitor can make a success of an attempt that has failed before it could decide.
   void GetNextActionSource(TKQNextActionSourceState state, TKQNextAction& next) override {
     if (state == TKQNextActionSourceState::nsBeforeChildren && !FResult)

@@ -86,21 +86,20 @@ bool TKQExceptAction::Execute() {
     SetActionStatus(TKQActionStatus::bsCompletedSkipped);
     return true;
   }
-  try {
-    StoreErrors();
-  } catch (const std::exception&) {
-    throw EFailAction(CurrentExceptionMessage());
-  }
-  return true;
+  return Attempt({}, [this] { StoreErrors(); });
 }
 
 void TKQExceptAction::StoreErrors() {
-  const auto variables = GetVariableNameSpace();
-  if (FAppendErrors && variables)
-    variables->AppendToVariable(FErrorsVariableName, u"\r\n"_s, FErrors);
-  else
-    SetVariable(FErrorsVariableName, FErrors);
-  SetVariable(FErrorActionVariableName, FErrorActionDescription);
+  const auto isWanted = [this](const QString& variable) {
+    return !variable.isEmpty() && CanStoreIn(variable);
+  };
+  if (isWanted(FErrorsVariableName)) {
+    if (FAppendErrors)
+      GetVariableNameSpace()->AppendToVariable(FErrorsVariableName, u"\r\n"_s, FErrors);
+    else
+      SetVariable(FErrorsVariableName, FErrors);
+  }
+  if (isWanted(FErrorActionVariableName)) SetVariable(FErrorActionVariableName, FErrorActionDescription);
 }
 
 // Finally

@@ -29,9 +29,8 @@ void TWhileAction::ResetBuildStatus() {
   FIterationCount = 0;
 }
 
-bool TWhileAction::Execute() {
-  ++FIterationCount;
-  return true;
+void TWhileAction::AfterExecute(bool result) {
+  if (result) ++FIterationCount;
 }
 
 void TWhileAction::GetNextActionSource(TKQNextActionSourceState state, TKQNextAction& next) {

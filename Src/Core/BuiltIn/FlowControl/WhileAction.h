@@ -19,7 +19,8 @@ class TWhileAction : public TKQAction, public IKQIteratorAction, public IKQActio
   void ResetBuildStatus() override;
 
  protected:
-  bool Execute() override;
+  bool Execute() override { return true; }
+  void AfterExecute(bool result) override;
   void GetNextActionSource(TKQNextActionSourceState state, TKQNextAction& next) override;
 
  private:

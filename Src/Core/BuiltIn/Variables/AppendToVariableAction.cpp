@@ -1,7 +1,6 @@
 #include "BuiltIn/Variables/AppendToVariableAction.h"
 
 #include "Actions/ValidationErrors.h"
-#include "BuiltIn/VariableReference.h"
 #include "Utils/Objects/ClassTable.h"
 #include "Variables/Namespace.h"
 
@@ -49,9 +48,7 @@ bool TAppendToVariableAction::Execute() {
   return Attempt(heading, [this] {
     constexpr QStringView separators[] = {u"", u"\r\n", u"\t"};
     if (FVariableName.isEmpty()) throw EException(u"No Variable specified"_s);
-    if (!IsVariableDefined(FVariableName))
-      throw EException(Format(u"Variable %s is not defined or in scope.", FVariableName));
-    CheckIsNoMacro(*this, FVariableName);
+    CheckVariable(FVariableName);
     const QString text = FExpandVariables ? ExpandExpression(FNewValue, true) : FNewValue;
     GetVariableNameSpace()->AppendToVariable(FVariableName, separators[size_t(FSeparator)].toString(), text);
     LogSuccess(u"Value appended to variable : "_s + FVariableName);

@@ -82,12 +82,7 @@ bool TKQDefineVariableAction::Execute() {
   if (FExpandExpressionBeforeSetting &&
       !TryExpandExpression(u"Default Value"_s, FDefaultValue, defaultValue, false))
     return false;
-  try {
-    AddVariableToProject(name, defaultValue);
-    return true;
-  } catch (const EException& error) {
-    throw EFailAction(error.GetMessage());
-  }
+  return Attempt({}, [&] { AddVariableToProject(name, defaultValue); });
 }
 
 void TKQDefineVariableAction::AddVariableToProject(const QString& name, const QString& defaultValue) {

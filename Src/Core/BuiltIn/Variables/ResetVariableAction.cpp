@@ -1,6 +1,5 @@
 #include "BuiltIn/Variables/ResetVariableAction.h"
 
-#include "BuiltIn/VariableReference.h"
 #include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
@@ -16,9 +15,7 @@ QString TKQResetVariableAction::GetFormattedDescription() const {
 
 bool TKQResetVariableAction::Execute() {
   return Attempt(u"An error occured. The variable could not reset : "_s, [this] {
-    if (!IsVariableDefined(FKQVariable))
-      throw EException(Format(u"Variable %s is not defined or in scope.", FKQVariable));
-    CheckIsNoMacro(*this, FKQVariable);
+    CheckVariable(FKQVariable);
     SetVariable(FKQVariable, GetVariableDefaultValue(FKQVariable));
   });
 }

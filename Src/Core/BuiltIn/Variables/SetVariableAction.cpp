@@ -6,6 +6,7 @@
 #include "Utils/Objects/ClassTable.h"
 #include "Utils/Path.h"
 #include "Utils/Strings.h"
+#include "VariableLookup/ExpressionExpander.h"
 #include "Variables/Namespace.h"
 #include "Variables/Utils.h"
 
@@ -191,32 +192,35 @@ void TSetVariableAction::SetToken(const QString& token) {
 // The run.
 
 bool TSetVariableAction::Execute() {
-  bool isHidden = IsSecret();
-  QString value;
-  try {
-    CheckVariable();
-    if (CopyDateTime()) return true;
-    isHidden |= ShowsPassword();
-    value = ReadNewValue();
-    value = ApplyModifier(value);
+  const bool isSecret = IsSecret();
+  const QString heading =
+      u"Unable to Set Variable : "_s + FVariableName + u" to : "_s + (isSecret ? u"*****"_s : FNewValue);
+  return Attempt(heading, [&] {
+    CheckIsSettable();
+    if (CopyDateTime()) return;
+    const bool isHidden = isSecret || ShowsPassword();
+    const QString given = ReadNewValue();
+    if (isHidden) Hide(given);
+    const QString value = ApplyModifier(given);
+    if (isHidden) Hide(value);
     SetVariable(FVariableName, Convert(value));
     LogNewValue(isHidden ? u"****"_s : value);
     LogSuccess(u"Success"_s);
-    return true;
-  } catch (const std::exception&) {
-    const QString message = CurrentExceptionMessage();
-    LogError(
-        Format(u"Unable to Set Variable : %s to : %s", FVariableName, IsSecret() ? u"*****"_s : FNewValue));
-    LogError(isHidden ? FastReplace(message, value, u"****", true) : message);
-    return false;
-  }
+  });
 }
 
-void TSetVariableAction::CheckVariable() const {
+// Where a password stands in the value as it is, the rest may be shown.
+void TSetVariableAction::Hide(const QString& value) {
+  const QString shown =
+      TExpressionExpander::MaskPasswords(GetProject().get(), *GetVariableNameSpace(), value);
+  if (shown == value) AddSecret(value);
+}
+
+void TSetVariableAction::CheckIsSettable() const {
   if (FVariableName.isEmpty()) throw EException(u"No Variable specified"_s);
   if (!IsVariableDefined(FVariableName))
     throw EException(Format(u"Variable %s no longer defined.", FVariableName));
-  CheckIsNoMacro(*this, FVariableName);
+  CheckVariable(FVariableName);
   if (!FUnreadableToken.isEmpty()) throw EException(UnreadableToken);
 }
 

@@ -71,11 +71,12 @@ class TSetVariableAction : public TKQAction {
   QString GetToken() const;  // the secret as projects store it
   void SetToken(const QString& token);
 
-  void CheckVariable() const;
+  void CheckIsSettable() const;
   bool CopyDateTime();
   QString GetExpression() const;  // from which the new value comes; empty when it stands as written
   QString ReadNewValue() const;
   bool ShowsPassword() const;
+  void Hide(const QString& value);
   QString ApplyModifier(const QString& value);
   TVariant Convert(const QString& value) const;
   void LogNewValue(const QString& shown);
