@@ -1,4 +1,6 @@
 // Action lists that an action calls: what runs before them, and what goes in and out of them.
+#include <random>
+
 #include "Stepping/TestRun.h"
 
 namespace Tarvo {
@@ -90,6 +92,125 @@ TEST_F(CalledLists, TakeAndGiveValues) {
   ASSERT_EQ(Log.size(), 2u);
   EXPECT_EQ(Log[0].find("Parameter: [P] = [seven "), 0u);
   for (const std::string& line : Log) EXPECT_EQ(line.find("hunter2"), std::string::npos) << line;
+}
+
+TEST_F(CalledLists, RunOnceForAllThatDependOnThem) {
+  int runs = 0;
+  for (const QString& name : {u"A"_s, u"B"_s, u"C"_s}) {
+    const auto action = New<TScriptedAction>();
+    action->SetParent(List(name)->GetRootAction());
+    action->OnExecute = [&runs](TScriptedAction&) { return ++runs > 0; };
+  }
+  DependOn(u"A"_s, u"C"_s);
+  DependOn(u"B"_s, u"C"_s);
+  Runner.SetTargetsToRun({List(u"A"_s)->GetTargetID(), List(u"B"_s)->GetTargetID()});
+  for (const int total : {3, 6}) {
+    Run();
+    EXPECT_EQ(runs, total);
+  }
+}
+
+TEST_F(CalledLists, SayWhyTheyDoWithoutOthers) {
+  Add();
+  DependOn(u"Default"_s, u"A"_s);
+  DependOn(u"A"_s, u"Default"_s);
+  EXPECT_THAT(Run(), ElementsAre(5121, 5125, 5144, 5140, 5150, 5151, 5162, 5141, 5122));
+  EXPECT_TRUE(Runner.GetRunResult());
+}
+
+class Stepping : public CalledLists {
+ protected:
+  // Default is an action that calls A, and two more; A has two. Each notes its name.
+  Stepping() {
+    const auto add = [this](const QString& list, const QString& name) {
+      const auto action = New<TScriptedAction>();
+      action->SetParent(List(list)->GetRootAction());
+      action->OnExecute = [this, name](TScriptedAction&) {
+        Done += name;
+        return true;
+      };
+      return action;
+    };
+    Caller = add(u"Default"_s, {});
+    Caller->OnExecute = [this](TScriptedAction& action) { return CallA(action); };
+    add(u"Default"_s, u"1"_s);
+    add(u"Default"_s, u"2"_s);
+    First = add(u"A"_s, u"a"_s);
+    add(u"A"_s, u"b"_s);
+  }
+  bool CallA(TScriptedAction& action) {
+    TTargetDependencyRunner runner(TTargetDependencyRunner::SettingsOfCall(*action.GetActionContext()),
+                                   Self(action));
+    return runner.Run(List(u"A"_s), *New<TTargetParamValueList>()).Success;
+  }
+  QString DoneAfter(void (TProjectRunner::*command)()) {
+    (Runner.*command)();
+    Wait([this] { return !Runner.GetIsRunning() || Runner.GetState().IsWaiting; });
+    return Done;
+  }
+
+  std::shared_ptr<TScriptedAction> Caller, First;
+  QString Done;
+};
+
+TEST_F(Stepping, GoesIntoCallsAndOverThem) {
+  Runner.StepOver();
+  WaitForPause();
+  EXPECT_EQ(DoneAfter(&TProjectRunner::StepOver), u"ab"_s);
+  EXPECT_EQ(DoneAfter(&TProjectRunner::StepOver), u"ab1"_s);
+  DoneAfter(&TProjectRunner::Run);
+  EXPECT_FALSE(Runner.GetIsRunning());
+
+  Done.clear();
+  Runner.StepOver();
+  WaitForPause();
+  for (const QString& done : {u""_s, u"a"_s, u"ab"_s, u"ab1"_s})
+    EXPECT_EQ(DoneAfter(done.isEmpty() ? &TProjectRunner::StepInto : &TProjectRunner::StepOver), done);
+  DoneAfter(&TProjectRunner::Run);
+
+  // After a halt in a list that was stepped over, the caller halts as well.
+  First->CreateBreakPoint();
+  Done.clear();
+  Runner.StepOver();
+  WaitForPause();
+  for (const QString& done : {u""_s, u"a"_s, u"ab"_s}) EXPECT_EQ(DoneAfter(&TProjectRunner::StepOver), done);
+  EXPECT_EQ(DoneAfter(&TProjectRunner::Run), u"ab12"_s);
+}
+
+TEST_F(Stepping, HaltsWithEveryPressOfPause) {
+  const auto loop = Add<TKQForLoop>();
+  TVariant last = 1000000000;
+  loop->Put(u"ToValue", {&last, 1});
+  Add(loop)->OnExecute = [this](TScriptedAction& action) { return CallA(action); };
+  int stops = 0;
+  Runner.OnStateChanged = [&] { stops += Runner.GetState().IsStopped; };
+  std::mt19937 random(4711);
+  Runner.Run();
+  for (int i = 0; i < 300; ++i) {
+    std::this_thread::sleep_for(std::chrono::microseconds(random() % 300));
+    Runner.Pause();
+    WaitForPause();
+    EXPECT_FALSE(Runner.GetState().CanPause);
+    Runner.Run();
+    EXPECT_TRUE(Runner.GetState().IsRunning);
+  }
+  EXPECT_EQ(stops, 0);
+  Runner.Shutdown();
+}
+
+TEST_F(Stepping, EndsTheCallerWithTheRun) {
+  std::atomic<bool> isRunning = false;
+  First->OnExecute = [&](TScriptedAction& action) {
+    isRunning = true;
+    return action.Wait(std::chrono::hours(1));
+  };
+  Caller->SetMaxRetryAttempts(1);
+  Caller->SetRetryPauseInterval(0);
+  Runner.Run();
+  while (!isRunning) std::this_thread::yield();
+  Runner.Stop();
+  WaitForEnd();
+  EXPECT_EQ(Caller->GetRetryCount(), 0u);
 }
 
 }  // namespace

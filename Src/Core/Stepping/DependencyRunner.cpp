@@ -5,8 +5,6 @@
 #include "Messaging/Messages.h"
 #include "Project/Project.h"
 #include "Project/Proxy.h"
-#include "Stepping/RunRegister.h"
-#include "Stepping/Stepper.h"
 #include "VariableLookup/ExpressionExpander.h"
 
 namespace Tarvo {
@@ -33,26 +31,23 @@ QString EmptyValueOf(TVariableType type) {
 
 TTargetDependencyRunner::TTargetDependencyRunner(TRunSettings settings,
                                                  std::shared_ptr<TKQAction> parentAction)
-    : FSettings(std::move(settings)), FParentAction(std::move(parentAction)) {
-  if (!FSettings.RunningList) FSettings.RunningList = std::make_shared<TTargetsRunning>();
-  if (!FSettings.DependencyChain) FSettings.DependencyChain = std::make_shared<TTargetDependencyChain>();
-}
+    : FSettings(std::move(settings)), FParentAction(std::move(parentAction)) {}
 
 TRunSettings TTargetDependencyRunner::SettingsOfCall(const IKQActionContext& context) {
-  return {.Application = context.GetApplicationInstance(),
+  return {.Run = context.GetRun(),
+          .Application = context.GetApplicationInstance(),
           .Project = context.GetProject(),
-          .Stepper = context.GetStepper(),
-          .RunningList = context.GetRunningList(),
-          // Threads beside the run do not wait for each other, so each runs what it depends on itself.
-          .DependencyChain = context.GetIsAsync() ? nullptr : context.GetDependencyChain(),
           .CallDepth = context.GetCallDepth() + 1,
-          .IsAsync = context.GetIsAsync(),
+          // Threads beside the run do not wait for each other, so each runs what it depends on itself.
+          .RepeatsDependencies = context.GetIsAsync(),
           .EnableBreakPoints = context.GetEnableBreakPoints() && !context.GetIsAsync()};
 }
 
 TRunResult TTargetDependencyRunner::Run(const std::shared_ptr<TTarget>& target,
                                         const TTargetParamValueList& params,
                                         const std::shared_ptr<TKQAction>& first) {
+  const auto chain =
+      FSettings.RepeatsDependencies ? FSettings.Run->GetDependencyChain().BeginNewOne() : nullptr;
   TRunResult result;
   try {
     for (const auto& dependency : FindDependencies(*target)) {
@@ -64,8 +59,7 @@ TRunResult TTargetDependencyRunner::Run(const std::shared_ptr<TTarget>& target,
     result.Success = false;
   }
   if (result.Success && !result.BuildStopped) result = RunTarget(target, params, first);
-  // The caller's list goes on, or stops with this one.
-  if (const auto caller = FSettings.Stepper->PeekTarget()) caller->NoteNestedRun(result);
+  if (result.BuildStopped) FSettings.Run->NoteStopByCall(result);
   return result;
 }
 
@@ -79,14 +73,15 @@ void TTargetDependencyRunner::SendTargetMessage(const TTarget& target, const QSt
   FSettings.Application->GetActionMessageChannel()->Post(
       TCoreTargetStatusMessage{.TargetCurrentID = target.GetObjectID(),
                                .TargetID = target.GetTargetID(),
-                               .MessageText = text,
+                               .MessageText = Mask(text),
                                .Status = tag,
                                .TargetName = target.GetListName(),
-                               .IsAsync = FSettings.IsAsync});
+                               .IsAsync = FSettings.Run->GetIsAsync()});
 }
 
-QString TTargetDependencyRunner::MaskPasswords(const QString& text) const {
-  return TExpressionExpander::MaskPasswords(FSettings.Project.get(), *GetVariableNamespace(), text);
+QString TTargetDependencyRunner::Mask(const QString& text) const {
+  FSettings.Run->AddPasswords(FSettings.Project.get(), *GetVariableNamespace());
+  return FSettings.Run->Mask(text);
 }
 
 TTargetCollection& TTargetDependencyRunner::GetTargets() const {
@@ -102,8 +97,8 @@ TTargetDependencyRunner::TDependencyList TTargetDependencyRunner::FindDependenci
   try {
     dependencies = TTargetDependencyResolver::ResolveDependenciesFor(target, GetTargets(), true);
   } catch (const EDependencyCircularReference&) {
-    SendMessage(Format(u"Circular reference found in Action List [%s]", target.GetListName()),
-                TStatusTag::Information);
+    SendTargetMessage(target, Format(u"Circular reference found in Action List [%s]", target.GetListName()),
+                      TStatusTag::Warning);
     return {};
   }
   if (dependencies.empty()) return {};
@@ -117,12 +112,8 @@ TTargetDependencyRunner::TDependencyList TTargetDependencyRunner::FindDependenci
 }
 
 TRunResult TTargetDependencyRunner::RunDependency(const TTargetDependency& dependency) {
-  TTargetDependencyChain& chain = *FSettings.DependencyChain;
-  std::shared_ptr<void> restore;
-  if (dependency.GetResetDependencyChain()) {
-    chain.Reset();
-    restore.reset(&chain, [](TTargetDependencyChain* changed) { changed->Restore(); });
-  }
+  TTargetDependencyChain& chain = FSettings.Run->GetDependencyChain();
+  const auto ownChain = dependency.GetResetDependencyChain() ? chain.BeginNewOne() : nullptr;
   const auto target = GetTargets().GetListByTargetID(dependency.GetTargetID());
   if (chain.HasRun(dependency.GetTargetID())) {
     SendMessage(
@@ -140,12 +131,13 @@ TRunResult TTargetDependencyRunner::RunTarget(const std::shared_ptr<TTarget>& st
   std::shared_ptr<TTarget> target = stored;
   TRunSettings settings = FSettings;
   const QString id = stored->GetObjectID();
-  const bool isRunning = FSettings.RunningList->IncTargetCallCount(id);
-  const std::shared_ptr<void> ended(nullptr, [&](void*) { FSettings.RunningList->DecTargetCallCount(id); });
-  if (isRunning || FSettings.IsAsync) {
+  TTargetsRunning& running = FSettings.Run->GetRunningLists();
+  const bool isRunning = running.IncTargetCallCount(id), isAsync = FSettings.Run->GetIsAsync();
+  const std::shared_ptr<void> ended(nullptr, [&](void*) { running.DecTargetCallCount(id); });
+  if (isRunning || isAsync) {
     settings.Project = New<TProjectProxy>(FSettings.Project);
     target = stored->Clone(settings.Project, GetVariableNamespace());
-    if (FSettings.IsAsync) stored->IncRunInstance();
+    if (isAsync) stored->IncRunInstance();
     target->SetRunInstance(stored->GetRunInstance());
   }
   target->GetRootAction()->ResetChildrenAtRuntime(true);
@@ -162,10 +154,7 @@ TRunResult TTargetDependencyRunner::RunTarget(const std::shared_ptr<TTarget>& st
   FillParams(*target, params);
   if (!start) return {.Success = UpdateOutParams(*target, params)};
 
-  const TSteppingMode mode = FSettings.Stepper->GetStepMode();
-  // The lists of the project itself halt at their first action while the user steps at all.
-  const bool pauses = FParentAction ? mode == TSteppingMode::SteppingInto : mode != TSteppingMode::None;
-  TRunResult result = std::make_shared<TTargetRunner>(std::move(settings), target)->Run(start, pauses);
+  TRunResult result = std::make_shared<TTargetRunner>(std::move(settings), target)->Run(start);
   if (result.Success && !result.BuildStopped) result.Success = UpdateOutParams(*target, params);
   return result;
 }
@@ -182,7 +171,7 @@ void TTargetDependencyRunner::FillParams(TTarget& target, const TTargetParamValu
     try {
       SetParam(*parameter, params.GetParameterValueItem(index)->GetValue());
     } catch (...) {
-      const QString message = MaskPasswords(CurrentExceptionMessage());
+      const QString message = Mask(CurrentExceptionMessage());
       SendTargetMessage(target,
                         Format(u"Error : Setting Parameter [%s] - [%s]", parameter->GetName(), message),
                         TStatusTag::Error);
@@ -207,7 +196,7 @@ void TTargetDependencyRunner::ResetParams(TTarget& target) {
   try {
     target.GetParameters()->ResetVariables({.ThisNamespaceOnly = true});
   } catch (...) {
-    const QString message = CurrentExceptionMessage();
+    const QString message = Mask(CurrentExceptionMessage());
     SendTargetMessage(target, Format(u"Error : Resetting Parameters : [%s]", message), TStatusTag::Error);
     throw ETargetParameterException(message);
   }
@@ -260,11 +249,11 @@ bool TTargetDependencyRunner::UpdateOutParams(const TTarget& target, const TTarg
       try {
         variables->SetVariableValue(name, parameter->GetAsVariant());
       } catch (...) {
-        failure = MaskPasswords(CurrentExceptionMessage());
+        failure = CurrentExceptionMessage();
       }
     }
     if (failure.isEmpty()) {
-      const QString shown = variable->GetIsPassword() ? u"*****"_s : MaskPasswords(parameter->GetAsString());
+      const QString shown = variable->GetIsPassword() ? u"*****"_s : parameter->GetAsString();
       SendMessage(Format(u"Out variable [%s] was set to [%s].", name, shown), TStatusTag::Success);
     } else {
       SendMessage(Format(u"Unable to set out variable [%s]. %s", name, failure), TStatusTag::Error);

@@ -72,7 +72,8 @@ bool TKQActionExceptionBlockStack::TFrame::Retry() {
 
 std::shared_ptr<TKQAction> TKQActionExceptionBlockStack::TFrame::Handle(const TDeparture& departure) {
   if (departure.Kind == TDeparture::TKind::Exception) {
-    Try->ResetChildrenAtRuntime(false);
+    for (const auto& part : {Try, Catch, Finally})
+      if (part) part->ResetChildrenAtRuntime(false);
     if (Retry()) return Try;
     if (CurrentBlock == TKQExceptionBlockType::ebTry && Catch) {
       if (auto* catchAction = As<IKQCatchAction>(Catch)) {

@@ -1,17 +1,13 @@
 #include "Stepping/ParallelRunner.h"
 
 #include "Actions/Root.h"
-#include "Stepping/RunRegister.h"
-#include "Stepping/Stepper.h"
 
 namespace Tarvo {
 
 TTargetRunnerThread::TTargetRunnerThread(TRunSettings settings, std::shared_ptr<TTarget> target,
                                          std::function<void()> onTerminate)
     : FSettings(std::move(settings)), FTarget(std::move(target)), FOnTerminate(std::move(onTerminate)) {
-  FSettings.Stepper = std::make_shared<TStepper>(FSettings.Stepper->GetCancellationToken());
-  FSettings.RunningList = std::make_shared<TTargetsRunning>();
-  FSettings.IsAsync = true;
+  FSettings.Run = std::make_shared<TProjectRun>(FSettings.Run);
   FSettings.EnableBreakPoints = false;
   FThread = std::jthread([this] { Execute(); });
 }
@@ -23,11 +19,9 @@ void TTargetRunnerThread::Start() {
   FChanged.notify_all();
 }
 
-void TTargetRunnerThread::StopSignalled() { FSettings.Stepper->SendCommand(TSteppingCommand::Stop); }
+void TTargetRunnerThread::StopSignalled() { FSettings.Run->SendCommand(TSteppingCommand::Stop); }
 
-void TTargetRunnerThread::TerminateAction() {
-  FSettings.Stepper->SendCommand(TSteppingCommand::TerminateAction);
-}
+void TTargetRunnerThread::TerminateAction() { FSettings.Run->SendCommand(TSteppingCommand::TerminateAction); }
 
 TRunResult TTargetRunnerThread::WaitForResult() {
   auto state = FState.Lock();
@@ -40,13 +34,13 @@ void TTargetRunnerThread::Execute() {
   bool hasStarted = false;
   {
     auto state = FState.Lock();
-    hasStarted = FChanged.wait(state.GetLock(), FSettings.Stepper->GetCancellationToken(),
-                               [&] { return state->Started; });
+    hasStarted =
+        FChanged.wait(state.GetLock(), FSettings.Run->GetCancellationToken(), [&] { return state->Started; });
   }
   if (hasStarted) {
     try {
       const auto first = FTarget->GetRootAction()->GetFirstExecutableChildAction();
-      result = first ? std::make_shared<TTargetRunner>(FSettings, FTarget)->Run(first, false) : TRunResult();
+      result = first ? std::make_shared<TTargetRunner>(FSettings, FTarget)->Run(first) : TRunResult();
     } catch (...) {
       result = {.Success = false, .Failure = {.Errors = CurrentExceptionMessage()}};
     }

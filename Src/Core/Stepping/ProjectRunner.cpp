@@ -67,7 +67,7 @@ void TProjectRunner::ProjectTargetUpdated() {
 }
 
 TSummaryState TProjectRunner::GetIdleState() const {
-  TTargetRunnerState state;
+  TRunState state;
   const auto project =
       FApplication && FApplication->GetProject() ? FApplication->GetProject()->GetRootProject() : nullptr;
   const auto list = project ? project->GetActionLists().GetStartActionList() : nullptr;
@@ -113,11 +113,12 @@ void TProjectRunner::Command(TSteppingCommand command) {
 
 void TProjectRunner::Start(TSteppingMode mode) {
   CheckStepper();
-  if (!FApplication || !FApplication->GetProject()) return;
+  if (FIsShuttingDown || !FApplication || !FApplication->GetProject()) return;
   TProjectSetup setup = std::exchange(FSetup, std::nullopt).value_or(TProjectSetup{.Targets = FTargetsToRun});
   FResult.reset();
-  FStepper->BeginRun(mode);
-  FRun = std::shared_ptr<TRun>(new TRun{.Task{FApplication, FStepper, std::move(setup)}});
+  const auto projectRun = std::make_shared<TProjectRun>(FStepper, mode);
+  FRun = std::shared_ptr<TRun>(new TRun{.Task{FApplication, projectRun, std::move(setup)}});
+  FStepper->BeginRun(projectRun);
   FRun->Thread = std::jthread([run = FRun.get(), link = FLink] {
     try {
       run->Task.Execute();
@@ -148,10 +149,12 @@ void TProjectRunner::Pump() {
 
 void TProjectRunner::Shutdown() {
   if (!FRun) return;
+  const bool wasShuttingDown = std::exchange(FIsShuttingDown, true);
   Stop();
   // The run may be waiting for the main thread.
   TMainThread::WaitUntil([&] { return !FRun || FRun->HasEnded; });
   Finish();
+  FIsShuttingDown = wasShuttingDown;
 }
 
 TSummaryState TProjectRunner::GetState() const {

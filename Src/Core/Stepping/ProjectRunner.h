@@ -53,7 +53,7 @@ class TProjectRunner {
 
   // Serves the main thread's queue, and raises an error that has ended a run.
   void Pump();
-  // Stops the run and waits for its end.
+  // Stops the run and waits for its end. No other one begins meanwhile, not even in OnCompleted.
   void Shutdown();
 
   bool GetIsRunning() const { return FRun != nullptr; }
@@ -85,6 +85,7 @@ class TProjectRunner {
   std::shared_ptr<TRun> FRun;
   std::optional<TRunResult> FResult;
   std::exception_ptr FError;
+  bool FIsShuttingDown = false;
 };
 
 }  // namespace Tarvo

@@ -1,12 +1,11 @@
 #include "Stepping/ProjectTask.h"
 
-#include <algorithm>
+#include <set>
 
 #include "Actions/Base.h"
 #include "Actions/Root.h"
 #include "Messaging/Messages.h"
 #include "Project/Proxy.h"
-#include "Stepping/Stepper.h"
 #include "Utils/Path.h"
 #include "Utils/System.h"
 
@@ -36,6 +35,12 @@ std::vector<std::shared_ptr<TKQAction>> PartsOfBlock(const std::shared_ptr<TKQAc
   return parts;
 }
 
+bool IsUnderOneOf(const std::set<std::shared_ptr<TKQAction>>& actions, const TKQAction& action) {
+  for (auto parent = action.GetParent(); parent; parent = parent->GetParent())
+    if (actions.contains(parent)) return true;
+  return false;
+}
+
 }  // namespace
 
 // A list of copies of selected actions. While it lives, it stands in the project in the place of their list.
@@ -48,8 +53,16 @@ class TProjectTask::TSelection {
     Target->SetObjectID(list->GetObjectID());
     Target->SetTargetID(list->GetTargetID());
     Target->SetListName(setup.IncludeChildren ? u"Select Actions and Children"_s : u"Select Actions"_s);
+    std::vector<std::shared_ptr<TKQAction>> actions;
     for (const auto& selected : setup.SelectedActions)
-      for (const auto& action : PartsOfBlock(selected)) Add(action, setup.IncludeChildren);
+      for (const auto& action : PartsOfBlock(selected))
+        if (FOriginals.insert(action).second) actions.push_back(action);
+    for (const auto& action : actions) {
+      if (setup.IncludeChildren && IsUnderOneOf(FOriginals, *action)) continue;  // it comes with that one
+      const auto copy = action->CloneAction(setup.IncludeChildren, Proxy, false);
+      InjectOriginals(*copy, action);
+      copy->SetParent(Target->GetRootAction());
+    }
     FProject->GetActionLists().PushTarget(Target);
   }
   ~TSelection() {
@@ -59,26 +72,18 @@ class TProjectTask::TSelection {
 
  private:
   const std::shared_ptr<TKQProject> FProject;
-  std::vector<std::shared_ptr<TKQAction>> FOriginals;
-
-  void Add(const std::shared_ptr<TKQAction>& action, bool includeChildren) {
-    if (std::ranges::find(FOriginals, action) != FOriginals.end()) return;
-    FOriginals.push_back(action);
-    const auto copy = action->CloneAction(includeChildren, Proxy, false);
-    InjectOriginals(*copy, action);
-    copy->SetParent(Target->GetRootAction());
-  }
+  std::set<std::shared_ptr<TKQAction>> FOriginals;
 
  public:
   const std::shared_ptr<IKQProject> Proxy = New<TProjectProxy>(FProject);
   const std::shared_ptr<TTarget> Target = New<TTarget>();
 };
 
-TProjectTask::TProjectTask(std::shared_ptr<TKQApplication> application, std::shared_ptr<TStepper> stepper,
+TProjectTask::TProjectTask(std::shared_ptr<TKQApplication> application, std::shared_ptr<TProjectRun> run,
                            TProjectSetup setup)
     : FApplication(std::move(application)),
       FProject(FApplication->GetProject()->GetRootProject()),
-      FStepper(std::move(stepper)),
+      FRun(std::move(run)),
       FSetup(std::move(setup)) {}
 
 void TProjectTask::Execute() {
@@ -92,8 +97,9 @@ void TProjectTask::Execute() {
     FResult.Success = false;
   }
   KeepValues();
-  if (FStepper->GetCancellationToken().stop_requested())
+  if (FRun->IsStopped())
     FResult = {.Success = false, .BuildStopped = true, .Interrupted = true, .Failure = FResult.Failure};
+  for (QString* text : {&FResult.Failure.Description, &FResult.Failure.Errors}) *text = FRun->Mask(*text);
   SendEndMessage();
   if (error) std::rethrow_exception(error);
 }
@@ -161,9 +167,9 @@ void TProjectTask::RunTargets() {
 TRunResult TProjectTask::RunTarget(const std::shared_ptr<IKQProject>& project,
                                    const std::shared_ptr<TTarget>& target,
                                    const std::shared_ptr<TKQAction>& first) {
-  TTargetDependencyRunner runner({.Application = FApplication,
+  TTargetDependencyRunner runner({.Run = FRun,
+                                  .Application = FApplication,
                                   .Project = project,
-                                  .Stepper = FStepper,
                                   .EnableBreakPoints = FSetup.EnableBreakPoints,
                                   .EnableScriptDebugger = FSetup.EnableScriptDebugger});
   return runner.Run(target, FSetup.Params ? *FSetup.Params : *New<TTargetParamValueList>(), first);

@@ -26,7 +26,7 @@ struct TProjectSetup {
 // Made for one run and thrown away after it. Its start and end are each recorded once, whatever happens.
 class TProjectTask {
  public:
-  TProjectTask(std::shared_ptr<TKQApplication> application, std::shared_ptr<TStepper> stepper,
+  TProjectTask(std::shared_ptr<TKQApplication> application, std::shared_ptr<TProjectRun> run,
                TProjectSetup setup);
 
   // On the thread of the run. Raises what has escaped from it, when all is recorded.
@@ -46,7 +46,7 @@ class TProjectTask {
 
   const std::shared_ptr<TKQApplication> FApplication;
   const std::shared_ptr<TKQProject> FProject;
-  const std::shared_ptr<TStepper> FStepper;
+  const std::shared_ptr<TProjectRun> FRun;
   const TProjectSetup FSetup;
   TRunResult FResult;
 };

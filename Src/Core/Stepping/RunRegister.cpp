@@ -18,11 +18,9 @@ void TTargetDependencyChain::MarkAsRun(const QString& targetID) {
   FChains.Lock()->back().insert(LowerLetters(targetID));
 }
 
-void TTargetDependencyChain::Reset() { FChains.Lock()->emplace_back(); }
-
-void TTargetDependencyChain::Restore() {
-  auto chains = FChains.Lock();
-  if (chains->size() > 1) chains->pop_back();
+std::shared_ptr<void> TTargetDependencyChain::BeginNewOne() {
+  FChains.Lock()->emplace_back();
+  return {this, [this](void*) { FChains.Lock()->pop_back(); }};
 }
 
 }  // namespace Tarvo

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <map>
+#include <memory>
 #include <set>
 #include <vector>
 
@@ -25,8 +26,8 @@ class TTargetDependencyChain {
  public:
   bool HasRun(const QString& targetID) const;
   void MarkAsRun(const QString& targetID);
-  void Reset();    // begins an empty chain
-  void Restore();  // goes back to the one before
+  // An empty one, which counts until the answer is destroyed.
+  [[nodiscard]] std::shared_ptr<void> BeginNewOne();
 
  private:
   // The last one counts.

@@ -1,4 +1,4 @@
-// What a run is doing, and what a host may ask of it now.
+// What a run does, and what a host may ask of it now.
 #pragma once
 
 #include <optional>
@@ -16,22 +16,21 @@ struct TActionFacts {
   bool CanSkipPause = false;  // it pauses after its run
 };
 
-// The state of one action list that runs.
-struct TTargetRunnerState {
-  TTargetState RunState = TTargetState::asStopped;
+struct TRunState {
+  TTargetState Activity = TTargetState::asStopped;
   std::optional<TActionFacts> CurrentAction;  // while it executes
   std::optional<TActionFacts> NextAction;
 
-  bool IsHalted() const { return RunState == TTargetState::asStopped || RunState == TTargetState::asPaused; }
+  bool IsHalted() const { return Activity == TTargetState::asStopped || Activity == TTargetState::asPaused; }
   bool IsActive() const {
-    return RunState == TTargetState::asStepping || RunState == TTargetState::asRunning;
+    return Activity == TTargetState::asStepping || Activity == TTargetState::asRunning;
   }
 
   bool CanRun() const { return IsHalted(); }
   bool CanStepOver() const { return IsHalted() && NextAction; }
   bool CanStepInto() const;  // only into actions that run other lists
   bool CanPause() const;     // not while parallel threads run
-  bool CanStop() const { return RunState != TTargetState::asStopped; }
+  bool CanStop() const { return Activity != TTargetState::asStopped; }
   bool CanTerminateAction() const;  // also as long as it runs a script
   bool CanSkipPauseInterval() const { return IsActive() && CurrentAction && CurrentAction->CanSkipPause; }
 };
@@ -39,7 +38,7 @@ struct TTargetRunnerState {
 // The same for hosts, which enable their commands by it.
 struct TSummaryState {
   TSummaryState() = default;
-  explicit TSummaryState(const TTargetRunnerState& state);
+  explicit TSummaryState(const TRunState& state);
 
   bool CanTerminateAction = false;
   bool CanSkipPauseInterval = false;

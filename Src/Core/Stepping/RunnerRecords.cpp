@@ -1,8 +1,8 @@
 // The records that a runner posts, its own and those that actions ask for.
 #include "Actions/Base.h"
 #include "Messaging/Messages.h"
-#include "Stepping/Stepper.h"
 #include "Stepping/TargetRunner.h"
+#include "Utils/MainThread.h"
 #include "Utils/Objects/ClassInfo.h"
 
 namespace Tarvo {
@@ -20,6 +20,30 @@ int ParentInstanceOf(const TKQAction& action) {
 }
 
 }  // namespace
+
+// All records leave here, and no text of them with a secret.
+template <class T>
+void TTargetRunner::Post(T record, const TKQAction* action) {
+  if (!FChannel->GetEnabled()) return;
+  bool knowsPasswords = false;
+  const auto mask = [&](QString& text) {
+    if (text.isEmpty()) return;
+    if (!std::exchange(knowsPasswords, true))
+      FSettings.Run->AddPasswords(FSettings.Project.get(),
+                                  action ? *action->GetVariableNameSpace() : *FTarget->GetParameters());
+    text = FSettings.Run->Mask(text);
+  };
+  if constexpr (requires { record.MessageText; }) mask(record.MessageText);
+  if constexpr (requires { record.ActionDescription; }) mask(record.ActionDescription);
+  if constexpr (requires { record.ActionLogTitle; }) mask(record.ActionLogTitle);
+  if constexpr (requires { record.LogTitle; }) mask(record.LogTitle);
+  if constexpr (requires { record.MessageGroupName; }) mask(record.MessageGroupName);
+  if constexpr (requires { record.GroupName; }) mask(record.GroupName);
+  if constexpr (requires { record.Category; }) mask(record.Category);
+  if constexpr (requires { record.Name; }) mask(record.Name);
+  if constexpr (requires { record.StringValue; }) mask(record.StringValue);
+  FChannel->Post(std::move(record));
+}
 
 // The record with what most of them say: which run of which action it is about, in which run of its list.
 template <class T>
@@ -43,36 +67,36 @@ T TTargetRunner::RecordOf(const TKQAction& action) const {
 
 void TTargetRunner::SendTargetStartMessage() {
   if (FTarget->GetIsPseudoActionList()) return;
-  if (!FSettings.IsAsync) FTarget->IncRunInstance();
-  FChannel->Post(TCoreActionListStartMessage{.TargetCurrentID = FTarget->GetObjectID(),
-                                             .TargetID = FTarget->GetTargetID(),
-                                             .ActionListInstance = FTarget->GetRunInstance(),
-                                             .ActionListName = FTarget->GetListName(),
-                                             .ParentActionID = FTarget->GetParentID(),
-                                             .ParentActionInstance = FTarget->GetParentInstance(),
-                                             .IsAsync = FSettings.IsAsync});
+  if (!GetIsAsync()) FTarget->IncRunInstance();
+  Post(TCoreActionListStartMessage{.TargetCurrentID = FTarget->GetObjectID(),
+                                   .TargetID = FTarget->GetTargetID(),
+                                   .ActionListInstance = FTarget->GetRunInstance(),
+                                   .ActionListName = FTarget->GetListName(),
+                                   .ParentActionID = FTarget->GetParentID(),
+                                   .ParentActionInstance = FTarget->GetParentInstance(),
+                                   .IsAsync = GetIsAsync()});
 }
 
 void TTargetRunner::SendTargetEndMessage() {
   LeaveActionsFor(nullptr);
   if (FTarget->GetIsPseudoActionList()) return;
-  FChannel->Post(TCoreActionListEndMessage{.TargetCurrentID = FTarget->GetObjectID(),
-                                           .TargetID = FTarget->GetTargetID(),
-                                           .ActionListInstance = FTarget->GetRunInstance(),
-                                           .ActionListName = FTarget->GetListName(),
-                                           .IsAsync = FSettings.IsAsync,
-                                           .ActionListResult = FResult.Success});
+  Post(TCoreActionListEndMessage{.TargetCurrentID = FTarget->GetObjectID(),
+                                 .TargetID = FTarget->GetTargetID(),
+                                 .ActionListInstance = FTarget->GetRunInstance(),
+                                 .ActionListName = FTarget->GetListName(),
+                                 .IsAsync = GetIsAsync(),
+                                 .ActionListResult = FResult.Success});
 }
 
 void TTargetRunner::SendTargetMessage(const QString& text, TStatusTag tag) {
-  FChannel->Post(TCoreTargetStatusMessage{.TargetCurrentID = FTarget->GetObjectID(),
-                                          .TargetID = FTarget->GetTargetID(),
-                                          .MessageText = text,
-                                          .Status = tag,
-                                          .TargetName = FTarget->GetListName(),
-                                          .ParentTargetID = FTarget->GetParentID(),
-                                          .ParentTargetInstance = FTarget->GetParentInstance(),
-                                          .IsAsync = FSettings.IsAsync});
+  Post(TCoreTargetStatusMessage{.TargetCurrentID = FTarget->GetObjectID(),
+                                .TargetID = FTarget->GetTargetID(),
+                                .MessageText = text,
+                                .Status = tag,
+                                .TargetName = FTarget->GetListName(),
+                                .ParentTargetID = FTarget->GetParentID(),
+                                .ParentTargetInstance = FTarget->GetParentInstance(),
+                                .IsAsync = GetIsAsync()});
 }
 
 void TTargetRunner::SendActionStartMessage(const TKQAction& action) {
@@ -85,9 +109,9 @@ void TTargetRunner::SendActionStartMessage(const TKQAction& action) {
   if (record.ParentActionID.isEmpty() && FTarget->GetIsPseudoActionList())
     if (const auto parent = action.GetParent()) record.ParentActionID = parent->GetObjectID();
   record.TargetInstance = FTarget->GetRunInstance();
-  record.IsAsync = FSettings.IsAsync;
+  record.IsAsync = GetIsAsync();
   record.IgnoreErrors = action.GetIgnoreFailure();
-  FChannel->Post(std::move(record));
+  Post(std::move(record), &action);
 }
 
 void TTargetRunner::SendActionEndMessage(const TKQAction& action, bool result) {
@@ -97,7 +121,7 @@ void TTargetRunner::SendActionEndMessage(const TKQAction& action, bool result) {
   if (action.GetActionType() == TKQActionType::atCatchAction &&
       action.GetActionStatus() == TKQActionStatus::bsCompleted)
     record.MessageSubType = TCoreEndActionMessageSubType::msExceptionHandled;
-  FChannel->Post(std::move(record));
+  Post(std::move(record), &action);
 }
 
 void TTargetRunner::SendActionChildrenDoneMessage(const TKQAction& action) {
@@ -105,18 +129,18 @@ void TTargetRunner::SendActionChildrenDoneMessage(const TKQAction& action) {
   record.ActionResult = action.GetActionStatus() != TKQActionStatus::bsError;
   record.MessageText = action.GetExpandedLogTitle();
   record.HasChildErrors = action.GetHasChildErrors();
-  FChannel->Post(std::move(record));
+  Post(std::move(record), &action);
 }
 
 void TTargetRunner::SendActionBreakPointMessage(TKQAction& action) {
   action.SetActionStatus(TKQActionStatus::bsBreak);
-  FChannel->Post(TCoreActionBreakPointMessage{.OriginalActionID = action.GetOriginalActionID(),
-                                              .TargetID = FTarget->GetTargetID()});
+  Post(TCoreActionBreakPointMessage{.OriginalActionID = action.GetOriginalActionID(),
+                                    .TargetID = FTarget->GetTargetID()});
 }
 
 void TTargetRunner::SendActionEndBreakPointMessage(const TKQAction& action) {
-  FChannel->Post(TCoreActionEndBreakPointMessage{.OriginalActionID = action.GetOriginalActionID(),
-                                                 .TargetID = FTarget->GetTargetID()});
+  Post(TCoreActionEndBreakPointMessage{.OriginalActionID = action.GetOriginalActionID(),
+                                       .TargetID = FTarget->GetTargetID()});
 }
 
 void TTargetRunner::SendMessage(const TKQAction& action, const QString& text, TStatusTag tag) {
@@ -126,14 +150,14 @@ void TTargetRunner::SendMessage(const TKQAction& action, const QString& text, TS
   record.Status = tag;
   record.MessageText = text;
   record.ActionIgnoreErrors = action.GetIgnoreFailure();
-  FChannel->Post(std::move(record));
+  Post(std::move(record), &action);
 }
 
 void TTargetRunner::SendProgress(const TKQAction& action, const QString& text, int percent) {
   auto record = RecordOf<TCoreActionProgressMessage>(action);
   record.MessageText = text;
   record.Progress = std::clamp(percent, 0, 100);
-  FChannel->Post(std::move(record));
+  Post(std::move(record), &action);
 }
 
 void TTargetRunner::SendMetricInt(const TKQAction& action, const QString& category, const QString& name,
@@ -144,7 +168,7 @@ void TTargetRunner::SendMetricInt(const TKQAction& action, const QString& catego
   record.Singleton = singleton;
   record.Category = category;
   record.Name = name;
-  FChannel->Post(std::move(record));
+  Post(std::move(record), &action);
 }
 
 void TTargetRunner::SendMetricString(const TKQAction& action, const QString& category, const QString& name,
@@ -155,7 +179,7 @@ void TTargetRunner::SendMetricString(const TKQAction& action, const QString& cat
   record.Singleton = singleton;
   record.Category = category;
   record.Name = name;
-  FChannel->Post(std::move(record));
+  Post(std::move(record), &action);
 }
 
 void TTargetRunner::SendStartMessageGroup(const TKQAction& action, const QString& name,
@@ -165,7 +189,7 @@ void TTargetRunner::SendStartMessageGroup(const TKQAction& action, const QString
   record.MessageGroupType = type;
   record.MessageGroupName = name;
   record.Status = tag;
-  FChannel->Post(std::move(record));
+  Post(std::move(record), &action);
 }
 
 void TTargetRunner::SendEndMessageGroup(const TKQAction& action, TStatusTag tag) {
@@ -178,42 +202,42 @@ void TTargetRunner::SendEndMessageGroup(const TKQAction& action, TStatusTag tag)
       groups->pop_back();
     }
   }
-  FChannel->Post(std::move(record));
+  Post(std::move(record), &action);
 }
 
 void TTargetRunner::SendActionGroupEndMessage(const TKQAction& action, bool result) {
   auto record = RecordOf<TCoreActionEndGroupMessage>(action);
   record.ActionResult = result;
-  FChannel->Post(std::move(record));
+  Post(std::move(record), &action);
 }
 
 void TTargetRunner::SendActionPausingMessage(const TKQAction& action) {
-  FSettings.Stepper->TargetUpdated();
-  FChannel->Post(TCoreActionPausingMessage{.Milliseconds = action.GetPauseInterval()});
+  FSettings.Run->StateChanged();
+  Post(TCoreActionPausingMessage{.Milliseconds = action.GetPauseInterval()});
 }
 
 void TTargetRunner::SendActionContinuingMessage(const TKQAction&) {
-  FSettings.Stepper->TargetUpdated();
-  FChannel->Post(TCoreActionContinuingMessage());
+  FSettings.Run->StateChanged();
+  Post(TCoreActionContinuingMessage());
 }
 
 void TTargetRunner::SendSetActionLogTitleMessage(const TKQAction& action, const QString& title) {
   auto record = RecordOf<TCoreActionSetLogTitleMessage>(action);
   record.LogTitle = title;
-  FChannel->Post(std::move(record));
+  Post(std::move(record), &action);
 }
 
 void TTargetRunner::SendSetLogTitleMessage(const QString& title) {
-  FChannel->Post(TCoreBuildSetLogTitleMessage{.LogTitle = title});
+  Post(TCoreBuildSetLogTitleMessage{.LogTitle = title});
 }
 
 void TTargetRunner::SendExportLogMessage() {
-  const TActionPtr action = FActions.Get().Current;
-  FChannel->Post(TCoreBuildExportLogMessage{.CallingActionID = action ? action->GetObjectID() : QString()});
+  const TActionPtr action = FSettings.Run->GetCurrentAction();
+  Post(TCoreBuildExportLogMessage{.CallingActionID = action ? action->GetObjectID() : QString()});
 }
 
 void TTargetRunner::Synchronize(const std::function<void()>& method) {
-  FSettings.Stepper->InternalSync(method);
+  TMainThread::RunAndWait(method, FSettings.Run->GetCancellationToken());
 }
 
 }  // namespace Tarvo

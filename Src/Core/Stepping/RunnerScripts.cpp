@@ -4,7 +4,6 @@
 #include "Project/Project.h"
 #include "Scripting/Interfaces.h"
 #include "Stepping/RunnerStep.h"
-#include "Stepping/Stepper.h"
 
 namespace Tarvo {
 
@@ -28,11 +27,11 @@ std::shared_ptr<IKQActionScriptEngine> TTargetRunner::GetScriptEngine(TKQAction&
                                                                       const QString& language, bool debugs) {
   auto engine = ScriptEngineProvider().GetScriptEngine(language, &action);
   engine->SetDisableDebugger(!debugs);
-  FSettings.Stepper->TargetUpdated();
+  FSettings.Run->StateChanged();
   IKQActionScriptEngine* const given = engine.get();
-  return {given, [engine, stepper = FSettings.Stepper](IKQActionScriptEngine*) mutable {
+  return {given, [engine, run = FSettings.Run](IKQActionScriptEngine*) mutable {
             engine = nullptr;
-            stepper->TargetUpdated();
+            run->StateChanged();
           }};
 }
 

@@ -12,6 +12,7 @@ struct TTargetRunner::TStep {
   bool GoesOn = true;            // the list does, as if it had succeeded
   bool HasFailedBefore = false;  // in its BeforeAction script
   bool StopsRun = false;
+  std::optional<TRunResult> StopByCall;  // a list that the action has called stops the run
 };
 
 }  // namespace Tarvo

@@ -1,129 +1,49 @@
 #include "Stepping/Stepper.h"
 
 #include "Project/Interfaces.h"
-#include "Stepping/TargetRunner.h"
+#include "Stepping/ProjectRun.h"
 #include "Utils/MainThread.h"
 
 namespace Tarvo {
 
-namespace {
-
-bool IsPermitted(TSteppingCommand command, const TSummaryState& state) {
-  switch (command) {
-    case TSteppingCommand::Run:
-      return state.CanRun;
-    case TSteppingCommand::StepInto:
-      return state.CanStepInto || state.CanStepOver;
-    case TSteppingCommand::StepOver:
-      return state.CanStepOver;
-    case TSteppingCommand::Pause:
-      return state.CanPause;
-    case TSteppingCommand::Stop:
-      return true;
-    case TSteppingCommand::TerminateAction:
-      return state.CanTerminateAction;
-    case TSteppingCommand::SkipPauseInterval:
-      return state.CanSkipPauseInterval;
-  }
-  return false;
-}
-
-TSteppingMode ModeOf(TSteppingCommand command) {
-  return command == TSteppingCommand::StepInto   ? TSteppingMode::SteppingInto
-         : command == TSteppingCommand::StepOver ? TSteppingMode::SteppingOver
-                                                 : TSteppingMode::None;
-}
-
-}  // namespace
-
-TStepper::TStepper(const std::stop_token& runToken) {
-  FStopWithRun.emplace(runToken, [this] { SendCommand(TSteppingCommand::Stop); });
-}
-
 void TStepper::SendCommand(TSteppingCommand command) {
-  TargetUpdated();  // an action may permit more than it did when its state was last read
-  auto state = FState.Lock();
-  const auto target = state->Targets.empty() ? nullptr : state->Targets.back();
-  if (!IsPermitted(command, state->Summary) || state->Stop.stop_requested()) return;
-  switch (command) {
-    case TSteppingCommand::Run:
-    case TSteppingCommand::StepInto:
-    case TSteppingCommand::StepOver:
-      if (!target || !target->Continue(command)) return;
-      state->StepMode = ModeOf(command);
-      state->HasCommand = true;
-      FCommandGiven.notify_all();
-      state.GetLock().unlock();
-      TargetUpdated();
-      return;
-    case TSteppingCommand::Pause:
-      state->StepMode = TSteppingMode::None;
-      state->HasPauseRequest = true;
-      if (target) target->RequestPause();
-      state.GetLock().unlock();
-      TargetUpdated();
-      return;
-    default:
-      break;
+  if (const auto run = GetRun()) run->SendCommand(command);
+}
+
+void TStepper::BeginRun(const std::shared_ptr<TProjectRun>& run) {
+  FState.Lock()->Run = run;
+  StateChanged();
+}
+
+void TStepper::SetIdleState(const TSummaryState& idle) {
+  {
+    const auto state = FState.Lock();
+    state->Run.reset();
+    state->Idle = idle;
   }
-  std::stop_source stop = state->Stop;
-  state.GetLock().unlock();  // what follows wakes threads and sends messages
-  if (command == TSteppingCommand::TerminateAction && target) target->TerminateAction();
-  if (command == TSteppingCommand::SkipPauseInterval && target) target->SkipPause();
-  if (command == TSteppingCommand::SkipPauseInterval) return;
-  stop.request_stop();
-  if (command == TSteppingCommand::Stop && target) target->StopSignalled();
+  StateChanged();
 }
 
-void TStepper::BeginRun(TSteppingMode mode) {
+TSummaryState TStepper::TState::Summarise() const {
+  const auto run = Run.lock();
+  return run ? TSummaryState(run->GetState()) : Idle;
+}
+
+// Reading and storing is one step, so that the last change is told in any case.
+void TStepper::StateChanged() {
   auto state = FState.Lock();
-  state->Stop = std::stop_source();
-  state->StepMode = mode;
-  state->HasCommand = false;
-  state->HasPauseRequest = false;
-}
-
-void TStepper::SetIdleState(const TSummaryState& idle) { UpdateSummary(&idle); }
-
-void TStepper::PushTarget(const std::shared_ptr<TTargetRunner>& target) {
-  Assert(target != nullptr, "Nil target is being pushed on the stack!");
-  FState.Lock()->Targets.push_back(target);
-}
-
-void TStepper::PopTarget() {
-  FState.Lock()->Targets.pop_back();
-  TargetUpdated();
-}
-
-std::shared_ptr<TTargetRunner> TStepper::PeekTarget() const {
-  const auto state = FState.Lock();
-  return state->Targets.empty() ? nullptr : state->Targets.back();
-}
-
-bool TStepper::TakePauseRequest() { return std::exchange(FState.Lock()->HasPauseRequest, false); }
-
-bool TStepper::WaitForCommand() {
-  auto state = FState.Lock();
-  state->HasPauseRequest = false;
-  // One wait for both, so that no stop is lost between them.
-  FCommandGiven.wait(state.GetLock(), state->Stop.get_token(), [&] { return state->HasCommand; });
-  state->HasCommand = false;
-  return !state->Stop.stop_requested();
-}
-
-void TStepper::TargetUpdated() { UpdateSummary(nullptr); }
-
-// Reading and storing is one step, so that no older state replaces a newer one.
-void TStepper::UpdateSummary(const TSummaryState* idle) {
-  auto state = FState.Lock();
-  if (state->Targets.empty() && !idle) return;
-  const TSummaryState summary =
-      state->Targets.empty() ? *idle : TSummaryState(state->Targets.back()->GetState());
-  if (state->Summary == summary) return;
-  state->Summary = summary;
+  if (!state->OnStateChanged) return;
+  const TSummaryState summary = state->Summarise();
+  if (state->Told == summary) return;
+  state->Told = summary;
   const std::function<void()> listener = state->OnStateChanged;
   state.GetLock().unlock();
-  if (listener) listener();
+  listener();
+}
+
+std::stop_token TStepper::GetCancellationToken() const {
+  const auto run = GetRun();
+  return run ? run->GetCancellationToken() : std::stop_token();
 }
 
 std::shared_ptr<IKQApplicationInstance> TStepper::OpenProject(

@@ -5,10 +5,7 @@
 #include "Actions/Facets.h"
 #include "Actions/Root.h"
 #include "Messaging/Messages.h"
-#include "Scripting/Interfaces.h"
-#include "Stepping/RunRegister.h"
 #include "Stepping/RunnerStep.h"
-#include "Stepping/Stepper.h"
 #include "Utils/LockList.h"
 
 namespace Tarvo {
@@ -23,11 +20,6 @@ TActionFailure FailureOf(const TKQAction& action) {
 
 bool IsOfType(const std::shared_ptr<TKQAction>& action, TKQActionType type) {
   return action->GetActionType() == type;
-}
-
-TActionFacts FactsOf(const TKQAction& action) {
-  return {action.GetActionType(), action.GetCanTerminate(), ScriptEngineProvider().IsScriptRunning(action),
-          action.GetIsPausingAfterRun()};
 }
 
 void Increment(const TKQAction& action, QStringView counter) {
@@ -45,63 +37,51 @@ TTargetRunner::TTargetRunner(TRunSettings settings, std::shared_ptr<TTarget> tar
       FTarget(std::move(target)),
       FChannel(FSettings.Application->GetActionMessageChannel()) {}
 
-TRunResult TTargetRunner::Run(TActionPtr first, bool pausesFirst) {
-  FRunsThrough = !pausesFirst && FSettings.Stepper->GetStepMode() == TSteppingMode::SteppingOver;
-  SetNextAction(first);
-  return RunList([&] {
+// However the walk ends, the list ends once for all who follow it.
+TRunResult TTargetRunner::Run(const TActionPtr& first) {
+  FSettings.Run->EnterList(first);
+  FTarget->SetStatus(TTargetState::asRunning);
+  SendTargetStartMessage();
+  std::exception_ptr error;
+  try {
     if (FSettings.CallDepth > DeepestCall) {
       SendTargetMessage(u"Error: Call stack limit has been reached!"_s, TStatusTag::Error);
       FResult.Success = false;
     } else {
-      Walk(std::move(first), pausesFirst);
+      Walk(first);
     }
-  });
-}
-
-// However the walk ends, the list ends once for all who follow it.
-TRunResult TTargetRunner::RunList(const std::function<void()>& walk) {
-  FSettings.Stepper->PushTarget(shared_from_this());
-  SetRunState(TTargetState::asRunning);
-  SendTargetStartMessage();
-  std::exception_ptr error;
-  try {
-    walk();
   } catch (...) {
     error = std::current_exception();
     FResult.Success = false;
   }
   SendTargetEndMessage();
-  SetRunState(TTargetState::asStopped);
-  FSettings.Stepper->PopTarget();
+  FTarget->SetStatus(TTargetState::asStopped);
+  FSettings.Run->LeaveList();
   if (error) std::rethrow_exception(error);
   return FResult;
 }
 
-void TTargetRunner::NoteNestedRun(const TRunResult& result) {
-  if (result.BuildStopped) FNestedStop = result;
-}
-
-void TTargetRunner::Walk(TActionPtr next, bool pausesFirst) {
+void TTargetRunner::Walk(TActionPtr next) {
   for (bool isFirst = true; next && !IsStopped(); isFirst = false) {
-    const TPauseReason reason = GetPauseReason(*next, isFirst, pausesFirst);
+    const TPauseReason reason = GetPauseReason(*next, isFirst);
     if (reason != TPauseReason::None && !PauseBefore(*next, reason)) {
       IsStopped();
       return;
     }
-    if (!FSettings.IsAsync) {
+    if (!GetIsAsync()) {
       next = StepAction(next);
       continue;
     }
     // Parallel threads never run actions with the same lock ID at once.
     const QString lock = next->GetEffectiveLockID();
-    if (!LockList().Lock(lock, FSettings.Stepper->GetCancellationToken())) continue;
+    if (!LockList().Lock(lock, FSettings.Run->GetCancellationToken())) continue;
     const std::shared_ptr<void> unlock(nullptr, [&](void*) { LockList().Unlock(lock); });
     next = StepAction(next);
   }
 }
 
 bool TTargetRunner::IsStopped() {
-  if (!FSettings.Stepper->GetCancellationToken().stop_requested()) return false;
+  if (!FSettings.Run->IsStopped()) return false;
   FResult.Success = false;
   FResult.BuildStopped = FResult.Interrupted = true;
   return true;
@@ -111,7 +91,6 @@ TTargetRunner::TActionPtr TTargetRunner::StepAction(const TActionPtr& action) {
   LeaveActionsFor(action);
   FCallStack.push_back(action);
   FBlocks.StartAction(action);
-  FNestedStop.reset();
   TStep step{action};
 
   QString error;
@@ -124,7 +103,7 @@ TTargetRunner::TActionPtr TTargetRunner::StepAction(const TActionPtr& action) {
   SendActionStartMessage(*action);
 
   const auto finish = [&] {
-    SetCurrentAction(nullptr);
+    FSettings.Run->SetCurrentAction(nullptr);
     action->EndAction();
     SendActionEndMessage(*action, step.HasSucceeded || action->GetIgnoreFailure());
   };
@@ -144,13 +123,13 @@ TTargetRunner::TActionPtr TTargetRunner::StepAction(const TActionPtr& action) {
   }
   finish();
   LeaveActionsFor(next);
-  SetNextAction(next);
+  FSettings.Run->SetNextAction(next);
   return next;
 }
 
 TTargetRunner::TActionPtr TTargetRunner::RunAction(TStep& step) {
   TKQAction& action = *step.Action;
-  SetCurrentAction(step.Action);
+  FSettings.Run->SetCurrentAction(step.Action);
   if (!CheckCondition(step)) return Fail(action);
   // A stop that came before this moment found no action to tell.
   if (IsStopped()) return nullptr;
@@ -163,7 +142,7 @@ TTargetRunner::TActionPtr TTargetRunner::RunAction(TStep& step) {
     if (IsStopped()) return nullptr;
     SetOutcome(step);
   }
-  SetCurrentAction(nullptr);
+  FSettings.Run->SetCurrentAction(nullptr);
   return IsStopped() ? nullptr : SelectNextAction(step);
 }
 
@@ -171,15 +150,16 @@ TTargetRunner::TActionPtr TTargetRunner::RunAction(TStep& step) {
 void TTargetRunner::SetOutcome(TStep& step) {
   TKQAction& action = *step.Action;
   const bool ignores = action.GetIgnoreFailure();
-  if (FNestedStop && ignores && IsOfType(step.Action, TKQActionType::atIncludeProjectAction))
-    FNestedStop.reset();
+  step.StopByCall = FSettings.Run->TakeStopByCall();
+  if (step.StopByCall && ignores && IsOfType(step.Action, TKQActionType::atIncludeProjectAction))
+    step.StopByCall.reset();
   if (IsOfType(step.Action, TKQActionType::atAsyncAction)) {
     const auto* group = dynamic_cast<const IKQAsyncGroupAction*>(&action);
     step.StopsRun = group && group->GetBuildStopped();
   } else {
-    step.StopsRun = FNestedStop || IsOfType(step.Action, TKQActionType::atStopAction);
+    step.StopsRun = step.StopByCall || IsOfType(step.Action, TKQActionType::atStopAction);
   }
-  step.GoesOn = (FNestedStop ? FNestedStop->Success : step.HasSucceeded) || ignores;
+  step.GoesOn = (step.StopByCall ? step.StopByCall->Success : step.HasSucceeded) || ignores;
 
   DoAfterScript(step);
   if (!step.HasSucceeded) {
@@ -205,8 +185,9 @@ std::optional<TDeparture> TTargetRunner::FindDeparture(const TStep& step) {
   if (step.IsSkipped || step.Action->IsComment()) return {};
   if (step.StopsRun) {
     TDeparture departure{.Kind = TDeparture::TKind::StopRun,
-                         .Result = FNestedStop ? FNestedStop->Success : step.GoesOn};
-    if (!departure.Result) departure.Failure = FNestedStop ? FNestedStop->Failure : FailureOf(*step.Action);
+                         .Result = step.StopByCall ? step.StopByCall->Success : step.GoesOn};
+    if (!departure.Result)
+      departure.Failure = step.StopByCall ? step.StopByCall->Failure : FailureOf(*step.Action);
     return departure;
   }
   if (!step.GoesOn)
@@ -269,14 +250,12 @@ void TTargetRunner::LeaveActionsFor(const TActionPtr& next) {
   }
 }
 
-TTargetRunner::TPauseReason TTargetRunner::GetPauseReason(TKQAction& action, bool isFirst, bool pausesFirst) {
-  const bool hasRequest = FSettings.Stepper->TakePauseRequest();
+TTargetRunner::TPauseReason TTargetRunner::GetPauseReason(TKQAction& action, bool isFirst) {
   const bool isAtBreakPoint = CheckBreakCondition(action);
-  if (isFirst && !hasRequest)
-    return isAtBreakPoint || pausesFirst ? TPauseReason::FirstAction : TPauseReason::None;
-  if (isAtBreakPoint) return TPauseReason::BreakPoint;
-  const bool isStepping = !FRunsThrough && FSettings.Stepper->GetStepMode() != TSteppingMode::None;
-  return hasRequest || isStepping ? TPauseReason::Command : TPauseReason::None;
+  const bool isStepping = FSettings.Run->IsSteppingHere(), isPausing = FSettings.Run->HasPauseRequest();
+  if (!isAtBreakPoint && !isStepping && !isPausing) return TPauseReason::None;
+  if (isFirst && !isPausing) return TPauseReason::FirstAction;
+  return isAtBreakPoint ? TPauseReason::BreakPoint : TPauseReason::Command;
 }
 
 bool TTargetRunner::CheckBreakCondition(TKQAction& action) {
@@ -298,70 +277,14 @@ bool TTargetRunner::PauseBefore(TKQAction& action, TPauseReason reason) {
     SendActionBreakPointMessage(
         action);  // announced twice at a breakpoint: for the action, and for the pause
   }
-  SetRunState(TTargetState::asPaused);
-  if (!FSettings.Stepper->WaitForCommand()) {
+  if (!FSettings.Run->Halt()) {
     action.SetActionStatus(TKQActionStatus::bsReady);
     SendActionEndBreakPointMessage(action);
     return false;
   }
-  FRunsThrough = false;
   FChannel->Post(TCoreBuildContinueMessage());
   SendActionEndBreakPointMessage(action);
   return true;
-}
-
-bool TTargetRunner::Continue(TSteppingCommand command) {
-  const auto actions = FActions.Lock();
-  if (actions->RunState != TTargetState::asPaused) return false;
-  actions->RunState = command == TSteppingCommand::Run ? TTargetState::asRunning : TTargetState::asStepping;
-  return true;
-}
-
-void TTargetRunner::RequestPause() { FActions.Lock()->RunState = TTargetState::asPausing; }
-
-TTargetRunnerState TTargetRunner::GetState() const {
-  const TActions actions = FActions.Get();
-  TTargetRunnerState state{.RunState = actions.RunState};
-  if (actions.Current) state.CurrentAction = FactsOf(*actions.Current);
-  if (actions.Next) state.NextAction = FactsOf(*actions.Next);
-  return state;
-}
-
-void TTargetRunner::SetRunState(TTargetState state) {
-  FActions.Lock()->RunState = state;
-  FTarget->SetStatus(state);
-  FSettings.Stepper->TargetUpdated();
-}
-
-void TTargetRunner::SetNextAction(const TActionPtr& action) { FActions.Lock()->Next = action; }
-
-void TTargetRunner::SetCurrentAction(const TActionPtr& action) {
-  const TActionPtr last = std::exchange(FActions.Lock()->Current, action);
-  if (last == action) return;
-  if (last) last->SetCanTerminateChanged({});
-  if (action)
-    action->SetCanTerminateChanged([stepper = std::weak_ptr(FSettings.Stepper)](bool) {
-      if (const auto alive = stepper.lock()) alive->TargetUpdated();
-    });
-  FSettings.Stepper->TargetUpdated();
-}
-
-void TTargetRunner::StopSignalled() {
-  if (const TActionPtr action = FActions.Get().Current) action->StopSignalled();
-}
-
-// The condition of a breakpoint is a script of the action that is still to come.
-void TTargetRunner::TerminateAction() {
-  const TActions actions = FActions.Get();
-  const TActionPtr& action = actions.Current ? actions.Current : actions.Next;
-  if (!action) return;
-  const bool runsScript = ScriptEngineProvider().IsScriptRunning(*action);
-  if (runsScript) ScriptEngineProvider().InterruptScripts(*action);
-  if (actions.Current && (runsScript || action->GetCanTerminate())) action->TerminateAction();
-}
-
-void TTargetRunner::SkipPause() {
-  if (const TActionPtr action = FActions.Get().Current) action->SkipPause();
 }
 
 }  // namespace Tarvo

@@ -8,34 +8,21 @@
 #include "Messaging/Interfaces.h"
 #include "Project/Interfaces.h"
 #include "Project/Target.h"
-#include "Stepping/ExceptionBlocks.h"
-#include "Stepping/RunState.h"
+#include "Stepping/ProjectRun.h"
 
 namespace Tarvo {
 
 class IKQActionScriptEngine;
-class TStepper;
 
-// What the runners of a project run share, and what differs from call to call.
+// The run that an action list belongs to, and what differs from call to call.
 struct TRunSettings {
+  std::shared_ptr<TProjectRun> Run;
   std::shared_ptr<IKQApplicationInstance> Application;
   std::shared_ptr<IKQProject> Project;  // or a proxy of it
-  std::shared_ptr<TStepper> Stepper;
-  std::shared_ptr<TTargetsRunning> RunningList;
-  std::shared_ptr<TTargetDependencyChain> DependencyChain;
   int CallDepth = 0;
-  bool IsAsync = false;  // on a thread beside the run
+  bool RepeatsDependencies = false;  // also those that have run for the caller
   bool EnableBreakPoints = true;
   bool EnableScriptDebugger = false;
-};
-
-// How an action list has ended.
-struct TRunResult {
-  bool Success = true;
-  bool BuildStopped =
-      false;  // by a Stop Run action, which also said whether that is a success, or by the host
-  bool Interrupted = false;  // by the host
-  TActionFailure Failure;    // of the action that has failed the list, if one did
 };
 
 // Runs one action list once, and is thrown away. Everything that happens goes out as records on the action
@@ -47,18 +34,7 @@ class TTargetRunner : public IKQActionContext, public std::enable_shared_from_th
   TTargetRunner(TRunSettings settings, std::shared_ptr<TTarget> target);
 
   // From the given action on. Raises what escapes from an action; the records are complete even then.
-  TRunResult Run(std::shared_ptr<TKQAction> first, bool pausesFirst);
-  // A list that the current action has called has ended.
-  void NoteNestedRun(const TRunResult& result);
-
-  TTargetRunnerState GetState() const;
-  // A paused list goes on from here on for all who ask. False when it is not paused.
-  bool Continue(TSteppingCommand command);
-  void RequestPause();  // which follows when the current action has ended
-  // While an action executes; otherwise they do nothing.
-  void StopSignalled();
-  void TerminateAction();
-  void SkipPause();
+  TRunResult Run(const std::shared_ptr<TKQAction>& first);
 
   // For the action that runs.
   void SendMessage(const TKQAction& action, const QString& text, TStatusTag tag) override;
@@ -83,13 +59,14 @@ class TTargetRunner : public IKQActionContext, public std::enable_shared_from_th
   std::shared_ptr<IKQApplicationInstance> GetApplicationInstance() const override {
     return FSettings.Application;
   }
-  std::shared_ptr<TStepper> GetStepper() const override { return FSettings.Stepper; }
   std::shared_ptr<ITarget> GetCurrentActionList() const override { return FTarget; }
-  std::shared_ptr<TTargetDependencyChain> GetDependencyChain() const override {
-    return FSettings.DependencyChain;
-  }
-  std::shared_ptr<TTargetsRunning> GetRunningList() const override { return FSettings.RunningList; }
-  bool GetIsAsync() const override { return FSettings.IsAsync; }
+  std::shared_ptr<TStepper> GetStepper() const override { return FSettings.Run->GetStepper(); }
+  std::shared_ptr<TTargetDependencyChain> GetDependencyChain() const override { return nullptr; }
+  std::shared_ptr<TTargetsRunning> GetRunningList() const override { return nullptr; }
+  std::shared_ptr<TProjectRun> GetRun() const override { return FSettings.Run; }
+  void AddSecret(const QString& secret) override { FSettings.Run->AddSecret(secret); }
+  bool GetIsStopped() const override { return FSettings.Run->IsStopped(); }
+  bool GetIsAsync() const override { return FSettings.Run->GetIsAsync(); }
   bool GetEnableBreakPoints() const override { return FSettings.EnableBreakPoints; }
   bool GetExceptionOccurred() const override { return FBlocks.HasCaughtException(); }
   bool GetBuildStopped() const override { return FResult.BuildStopped; }
@@ -103,8 +80,7 @@ class TTargetRunner : public IKQActionContext, public std::enable_shared_from_th
   struct TStep;
 
   // The walk.
-  TRunResult RunList(const std::function<void()>& walk);
-  void Walk(TActionPtr next, bool pausesFirst);
+  void Walk(TActionPtr next);
   bool IsStopped();
   TActionPtr StepAction(const TActionPtr& action);
   TActionPtr RunAction(TStep& step);
@@ -116,7 +92,7 @@ class TTargetRunner : public IKQActionContext, public std::enable_shared_from_th
   void LeaveActionsFor(const TActionPtr& next);
 
   // Pausing before an action.
-  TPauseReason GetPauseReason(TKQAction& action, bool isFirst, bool pausesFirst);
+  TPauseReason GetPauseReason(TKQAction& action, bool isFirst);
   bool PauseBefore(TKQAction& action, TPauseReason reason);  // False: stopped meanwhile
   bool CheckBreakCondition(TKQAction& action);
 
@@ -127,13 +103,11 @@ class TTargetRunner : public IKQActionContext, public std::enable_shared_from_th
   bool DoBeforeScript(TStep& step);
   void DoAfterScript(TStep& step);
 
-  void SetRunState(TTargetState state);
-  void SetCurrentAction(const TActionPtr& action);
-  void SetNextAction(const TActionPtr& action);
-
   // Records.
   template <class T>
   T RecordOf(const TKQAction& action) const;
+  template <class T>
+  void Post(T record, const TKQAction* action = nullptr);
   void SendTargetStartMessage();
   void SendTargetEndMessage();
   void SendTargetMessage(const QString& text, TStatusTag tag);
@@ -143,24 +117,15 @@ class TTargetRunner : public IKQActionContext, public std::enable_shared_from_th
   void SendActionBreakPointMessage(TKQAction& action);
   void SendActionEndBreakPointMessage(const TKQAction& action);
 
-  struct TActions {
-    TTargetState RunState = TTargetState::asStopped;
-    TActionPtr Current;  // only while it executes
-    TActionPtr Next;
-  };
-
   TRunSettings FSettings;
   const std::shared_ptr<TTarget> FTarget;
   const std::shared_ptr<IMessageChannel> FChannel;
-  TGuarded<TActions> FActions;
   TGuarded<std::vector<QString>> FMessageGroups;  // the names of those that are open
 
   // Of the thread that runs.
   TKQActionExceptionBlockStack FBlocks;
   std::vector<TActionPtr> FCallStack;  // the action and those around it, without the root
   TRunResult FResult;
-  std::optional<TRunResult> FNestedStop;  // a list that the current action called has stopped the run
-  bool FRunsThrough = false;              // the host steps over the call of this list
 };
 
 }  // namespace Tarvo

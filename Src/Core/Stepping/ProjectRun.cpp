@@ -1,0 +1,207 @@
+#include "Stepping/ProjectRun.h"
+
+#include <limits>
+
+#include "Actions/Base.h"
+#include "Scripting/Interfaces.h"
+#include "Stepping/Stepper.h"
+#include "VariableLookup/ExpressionExpander.h"
+
+namespace Tarvo {
+
+namespace {
+
+std::optional<TActionFacts> FactsOf(const std::shared_ptr<TKQAction>& action) {
+  if (!action) return {};
+  return TActionFacts{action->GetActionType(), action->GetCanTerminate(),
+                      ScriptEngineProvider().IsScriptRunning(*action), action->GetIsPausingAfterRun()};
+}
+
+TSteppingMode ModeOf(TSteppingCommand command) {
+  return command == TSteppingCommand::StepInto   ? TSteppingMode::SteppingInto
+         : command == TSteppingCommand::StepOver ? TSteppingMode::SteppingOver
+                                                 : TSteppingMode::None;
+}
+
+}  // namespace
+
+// Keeps the current action from ending while it hears of something.
+class TProjectRun::TRequest {
+ public:
+  explicit TRequest(TProjectRun& run) : FRun(run) {
+    const auto state = FRun.FState.Lock();
+    if (!state->Lists.empty()) Action = state->Lists.back().Current;
+    if (Action) ++state->Requests;
+  }
+  ~TRequest() {
+    if (!Action) return;
+    --FRun.FState.Lock()->Requests;
+    FRun.FChanged.notify_all();
+  }
+  TRequest(const TRequest&) = delete;
+  TRequest& operator=(const TRequest&) = delete;
+
+  // A host can do nothing about an action that fails in answering.
+  void Tell(void (TKQAction::*request)()) const {
+    if (!Action) return;
+    try {
+      (*Action.*request)();
+    } catch (const std::exception&) {
+    }
+  }
+
+  TActionPtr Action;
+
+ private:
+  TProjectRun& FRun;
+};
+
+TProjectRun::TProjectRun(std::shared_ptr<TStepper> stepper, TSteppingMode mode)
+    : FStepper(std::move(stepper)), FSecrets(std::make_shared<TGuarded<TSecrets>>()) {
+  FState.Lock()->GoOn(mode);
+}
+
+TProjectRun::TProjectRun(const std::shared_ptr<TProjectRun>& run)
+    : FStepper(run->FStepper), FSecrets(run->FSecrets) {
+  FStopWithRun.emplace(run->GetCancellationToken(), [this] { SendCommand(TSteppingCommand::Stop); });
+}
+
+// Commands.
+
+void TProjectRun::SendCommand(TSteppingCommand command) {
+  switch (command) {
+    case TSteppingCommand::Run:
+    case TSteppingCommand::StepInto:
+    case TSteppingCommand::StepOver:
+      return Continue(ModeOf(command));
+    case TSteppingCommand::Pause:
+      return Pause();
+    case TSteppingCommand::Stop:
+      if (!FStop.request_stop()) return;
+      // An action that becomes current after this finds the run stopped.
+      return TRequest(*this).Tell(&TKQAction::StopSignalled);
+    case TSteppingCommand::TerminateAction:
+      return Terminate();
+    case TSteppingCommand::SkipPauseInterval:
+      return TRequest(*this).Tell(&TKQAction::SkipPause);
+  }
+}
+
+void TProjectRun::Continue(TSteppingMode mode) {
+  {
+    const auto state = FState.Lock();
+    if (state->Activity != TTargetState::asPaused || IsStopped()) return;
+    state->GoOn(mode);
+  }
+  FChanged.notify_all();
+  StateChanged();
+}
+
+void TProjectRun::Pause() {
+  {
+    const auto state = FState.Lock();
+    if (!state->Describe().CanPause() || IsStopped()) return;
+    state->Activity = TTargetState::asPausing;
+    state->StepMode = TSteppingMode::None;
+  }
+  StateChanged();
+}
+
+void TProjectRun::Terminate() {
+  const TRequest request(*this);
+  const TActionPtr action = request.Action ? request.Action : GetNextAction();
+  if (!action || IsStopped() || !GetState().CanTerminateAction()) return;
+  ScriptEngineProvider().InterruptScripts(*action);
+  request.Tell(&TKQAction::TerminateAction);
+  FStop.request_stop();
+}
+
+void TProjectRun::TState::GoOn(TSteppingMode mode) {
+  Activity = mode == TSteppingMode::None ? TTargetState::asRunning : TTargetState::asStepping;
+  StepMode = mode;
+  StepDepth = mode == TSteppingMode::SteppingOver ? Lists.size() : std::numeric_limits<size_t>::max();
+}
+
+// The state.
+
+TRunState TProjectRun::TState::Describe() const {
+  if (Lists.empty()) return {Activity};
+  return {Activity, FactsOf(Lists.back().Current), FactsOf(Lists.back().Next)};
+}
+
+void TProjectRun::StateChanged() const {
+  if (!GetIsAsync()) FStepper->StateChanged();
+}
+
+void TProjectRun::EnterList(const TActionPtr& first) { FState.Lock()->Lists.push_back({.Next = first}); }
+
+void TProjectRun::LeaveList() {
+  FState.Lock()->Lists.pop_back();
+  StateChanged();
+}
+
+void TProjectRun::SetNextAction(const TActionPtr& action) { FState.Lock()->Lists.back().Next = action; }
+
+void TProjectRun::SetCurrentAction(const TActionPtr& action) {
+  TActionPtr last;
+  {
+    auto state = FState.Lock();
+    if (state->Lists.back().Current == action) return;
+    FChanged.wait(state.GetLock(), [&] { return state->Requests == 0; });
+    last = std::exchange(state->Lists.back().Current, action);
+  }
+  if (last) last->SetCanTerminateChanged({});
+  if (action)
+    action->SetCanTerminateChanged([stepper = GetIsAsync() ? nullptr : FStepper](bool) {
+      if (stepper) stepper->StateChanged();
+    });
+  StateChanged();
+}
+
+TProjectRun::TActionPtr TProjectRun::GetCurrentAction() const {
+  const auto state = FState.Lock();
+  return state->Lists.empty() ? nullptr : state->Lists.back().Current;
+}
+
+TProjectRun::TActionPtr TProjectRun::GetNextAction() const {
+  const auto state = FState.Lock();
+  return state->Lists.empty() ? nullptr : state->Lists.back().Next;
+}
+
+void TProjectRun::NoteStopByCall(const TRunResult& result) {
+  const auto state = FState.Lock();
+  if (!state->Lists.empty()) state->Lists.back().StopByCall = result;
+}
+
+std::optional<TRunResult> TProjectRun::TakeStopByCall() {
+  return std::exchange(FState.Lock()->Lists.back().StopByCall, std::nullopt);
+}
+
+// Halting.
+
+bool TProjectRun::IsSteppingHere() const {
+  const auto state = FState.Lock();
+  return state->StepMode != TSteppingMode::None && state->Lists.size() <= state->StepDepth;
+}
+
+bool TProjectRun::HasPauseRequest() const { return FState.Lock()->Activity == TTargetState::asPausing; }
+
+bool TProjectRun::Halt() {
+  FState.Lock()->Activity = TTargetState::asPaused;
+  StateChanged();
+  auto state = FState.Lock();
+  FChanged.wait(state.GetLock(), FStop.get_token(),
+                [&] { return state->Activity != TTargetState::asPaused; });
+  return !IsStopped();
+}
+
+// Secrets.
+
+void TProjectRun::AddPasswords(IKQProject* project, TVariableNamespace& variables) {
+  const std::vector<QString> passwords = TExpressionExpander::GetPasswords(project, variables);
+  if (passwords.empty()) return;
+  const auto secrets = FSecrets->Lock();
+  for (const QString& password : passwords) secrets->Add(password);
+}
+
+}  // namespace Tarvo
