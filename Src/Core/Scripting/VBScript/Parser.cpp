@@ -718,7 +718,8 @@ class TParser {
   std::unique_ptr<TStatement> ReadReDim(bool isPreserving) {
     TReferencePointer variable = MakeName(TakeName().Text, false);
     TArguments bounds = ReadBracketed();
-    if (bounds.empty()) Fail(ExpectedExpression);
+    const auto isLeftOut = [](const TExpressionPointer& bound) { return !bound; };
+    if (bounds.empty() || std::ranges::any_of(bounds, isLeftOut)) Fail(ExpectedExpression);
     return std::make_unique<TReDim>(std::move(variable), std::move(bounds), isPreserving);
   }
 
