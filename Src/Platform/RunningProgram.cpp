@@ -201,13 +201,23 @@ bool TRunningProgram::Write(const QByteArray& bytes) {
   return true;
 }
 
+void TRunningProgram::CloseInput() {
+  {
+    const std::lock_guard lock(FMutex);
+    FIsInputComplete = true;
+  }
+  FChanged.Set();
+}
+
 // As much as the pipe takes. Answers the pipe when something is left for it, or else -1.
 int TRunningProgram::SendInput() {
   const std::lock_guard lock(FMutex);
-  if (FUnwritten.isEmpty() || !FInput.IsOpen()) return -1;
-  const ssize_t written = write(FInput.Get(), FUnwritten.constData(), size_t(FUnwritten.size()));
-  if (written > 0) FUnwritten.remove(0, written);
-  if (written < 0 && errno == EPIPE) FInput.Close();  // the program reads nothing more
+  if (!FUnwritten.isEmpty() && FInput.IsOpen()) {
+    const ssize_t written = write(FInput.Get(), FUnwritten.constData(), size_t(FUnwritten.size()));
+    if (written > 0) FUnwritten.remove(0, written);
+    if (written < 0 && errno == EPIPE) FInput.Close();  // the program reads nothing more
+  }
+  if (FUnwritten.isEmpty() && FIsInputComplete) FInput.Close();
   return FUnwritten.isEmpty() ? -1 : FInput.Get();
 }
 

@@ -79,6 +79,7 @@ class TRunningProgram {
   // Into its pipe, during Wait. Any thread may call this; False when it has none
   // or does not read it any more.
   bool Write(const QByteArray& bytes);
+  void CloseInput();  // once the program has got everything
 
   // Ends the program and everything that it has started, at once, and waits until it is gone.
   void EndTree();
@@ -105,6 +106,7 @@ class TRunningProgram {
   std::mutex FMutex;  // for what follows
   TDescriptor FInput;
   QByteArray FUnwritten;
+  bool FIsInputComplete = false;
 };
 
 }  // namespace Tarvo::Platform

@@ -1,3 +1,5 @@
+#include <thread>
+
 #include <QFile>
 #include <QFileInfo>
 #include <QTemporaryDir>
@@ -150,6 +152,33 @@ TEST_F(Automation, Shell) {
   EXPECT_EQ(Run(begin + u"Print env(\"TARVO_A\") & \".\""_s), u"."_s);
   EXPECT_EQ(Run(begin + u"On Error Resume Next : sh.Run \"no-such-program\" : Print Hex(Err.Number)"_s),
             u"80070002"_s);
+
+  // A conversation: what the program answers comes while it runs.
+  EXPECT_EQ(Run(begin + uR"(
+    Set p = sh.Exec("sh -c ""while read a; do echo =$a; done; echo bad >&2; exit 4""")
+    p.StdIn.WriteLine "one" : Print p.StdOut.ReadLine, p.Status
+    p.StdIn.Write "two" & vbLf : Print p.StdOut.ReadLine : p.StdIn.Close
+    Print p.StdErr.ReadLine, p.StdOut.AtEndOfStream, p.Status, p.ExitCode
+  )"_s),
+            u"=one 0 =two bad True 1 4"_s);
+  // More than a pipe holds, while the script waits for the end only.
+  EXPECT_EQ(Run(begin + u"Set p = sh.Exec(\"seq 100000\") : Do While p.Status = 0 : Loop : "
+                        "Print Len(p.StdOut.ReadAll)"_s),
+            u"588895"_s);
+  EXPECT_EQ(Run(begin + u"Set p = sh.Exec(\"sleep 100\") : p.Terminate : Print p.Status, p.ExitCode"_s),
+            u"1 137"_s);
+}
+
+TEST_F(Automation, ProgramsEndWithTheirScript) {
+  for (const QString& call :
+       {u"sh.Run \"sleep 100\", 0, True"_s, u"sh.Exec(\"sleep 100\").StdOut.ReadAll"_s}) {
+    std::stop_source stop;
+    TTestScript test(stop.get_token());
+    test.Script.SetLineHook([&](const TScriptPosition& position, int) {
+      if (position.Line == 2) std::thread([stop]() mutable { stop.request_stop(); }).detach();
+    });
+    EXPECT_THROW(test.Run(u"Set sh = CreateObject(\"WScript.Shell\")\n"_s + call), EScriptInterrupted);
+  }
 }
 
 }  // namespace

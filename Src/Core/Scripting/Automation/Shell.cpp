@@ -1,32 +1,9 @@
 #include "Scripting/Automation/Shell.h"
 
-#include "Platform/RunningProgram.h"
 #include "Scripting/Automation/ScriptError.h"
-#include "Utils/MainThread.h"
 #include "Utils/Objects/ClassTable.h"
-#include "Utils/Path.h"
-#include "Utils/RunProcess.h"
 
 namespace Tarvo {
-
-namespace {
-
-std::unique_ptr<Platform::TRunningProgram> Start(const QString& command, TScriptContext& context) {
-  std::vector<QString> arguments = SplitParameters(command);
-  if (arguments.empty()) throw EScriptError(TScriptErrorNumber::InvalidCall);
-  Platform::TProgramStart start;
-  start.Program = ToHostPath(arguments.front());
-  start.Arguments.assign(arguments.begin() + 1, arguments.end());
-  start.Folder = context.GetCurrentDir();
-  start.Variables = &context.GetEnvironment();
-  Platform::TStartError error;
-  auto program = Platform::TRunningProgram::Start(start, error);
-  constexpr int cannotFindFile = int(0x80070002);
-  if (!program) throw EScriptError(cannotFindFile, error.Message, {}, start.Program);
-  return program;
-}
-
-}  // namespace
 
 void TShellEnvironment::Describe(TClass<TShellEnvironment, TAutomationObject>& c) {
   c.Property("Count", &TShellEnvironment::GetCount);
@@ -56,19 +33,20 @@ TVariant TShellEnvironment::GetItems() const {
 
 void TShell::Describe(TClass<TShell, TAutomationObject>& c) {
   c.Method("Environment", &TShell::GetEnvironment).Parameters({"kind"}).Optional(1);
+  c.Method("Exec", &TShell::Exec).Parameters({"command"});
   c.Method("ExpandEnvironmentStrings", &TShell::ExpandEnvironmentStrings).Parameters({"text"});
   c.Method("Run", &TShell::Run).Parameters({"command", "windowStyle", "wait"}).Optional(2);
 }
 
 int TShell::Run(const QString& command, const TVariant&, bool wait) const {
-  const auto program = Start(ExpandEnvironmentStrings(command), *FContext);
+  const auto program = StartProgram(ExpandEnvironmentStrings(command), *FContext, false);
   if (!wait) return 0;
-  using TWaitResult = Platform::TRunningProgram::TWaitResult;
-  TWaitResult result = TWaitResult::Ended;
-  TMainThread::WaitFor([&] { result = program->Wait(FContext->GetStop()); });
-  if (result == TWaitResult::Ended) return program->GetExitCode();
-  program->EndTree();
-  throw EScriptInterrupted();
+  WaitForProgram(*program, *FContext);
+  return program->GetExitCode();
+}
+
+std::shared_ptr<TShellProgram> TShell::Exec(const QString& command) const {
+  return New<TShellProgram>(ExpandEnvironmentStrings(command), FContext);
 }
 
 // What names no variable stays as it is.

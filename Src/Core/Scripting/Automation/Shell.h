@@ -1,7 +1,6 @@
 #pragma once
 
-#include "Scripting/Automation/AutomationObject.h"
-#include "Scripting/Automation/Context.h"
+#include "Scripting/Automation/ShellProgram.h"
 
 namespace Tarvo {
 
@@ -33,6 +32,7 @@ class TShell : public TAutomationObject {
 
   // Answers the exit code when it waits, else 0. Programs decide themselves how they look.
   int Run(const QString& command, const TVariant& windowStyle, bool wait) const;
+  std::shared_ptr<TShellProgram> Exec(const QString& command) const;
   QString ExpandEnvironmentStrings(const QString& text) const;
   // There is one set of variables, whichever is asked for: "Process", "System", "User" or "Volatile".
   std::shared_ptr<TShellEnvironment> GetEnvironment(const QString& kind) const;

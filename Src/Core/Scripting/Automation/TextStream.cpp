@@ -73,7 +73,12 @@ void TTextStream::Describe(TClass<TTextStream, TAutomationObject>& c) {
 }
 
 TTextStream::~TTextStream() {
-  RunInDestructor([this] { Close(); });
+  RunInDestructor([this] {
+    try {
+      Close();
+    } catch (const EScriptInterrupted&) {  // the script learns it by itself
+    }
+  });
 }
 
 ITextSource& TTextStream::GetSource() const {

@@ -192,6 +192,7 @@ TValue TMachine::Run(TFrame& frame) {
       throw EScriptError(OutOfMemory);
     }
   } catch (EScriptError& error) {
+    CheckStop();  // which may be why something has failed
     error.SetOrigin(RuntimeSource(), PositionOf(frame));
     throw;
   }
