@@ -46,9 +46,8 @@ class TTestContext : public IKQActionContext {
   std::shared_ptr<IKQProject> GetProject() const override { return nullptr; }
   std::shared_ptr<IKQApplicationInstance> GetApplicationInstance() const override { return nullptr; }
   std::shared_ptr<ITarget> GetCurrentActionList() const override { return nullptr; }
-  std::shared_ptr<TStepper> GetStepper() const override { return nullptr; }
-  std::shared_ptr<TTargetDependencyChain> GetDependencyChain() const override { return nullptr; }
-  std::shared_ptr<TTargetsRunning> GetRunningList() const override { return nullptr; }
+  std::shared_ptr<TProjectRun> GetRun() const override { return nullptr; }
+  bool GetIsStopped() const override { return false; }
   void AddSecret(const QString& secret) override { FSecrets.Lock()->Add(secret); }
   bool GetIsAsync() const override { return false; }
   bool GetEnableBreakPoints() const override { return false; }
@@ -56,7 +55,6 @@ class TTestContext : public IKQActionContext {
   bool GetBuildStopped() const override { return false; }
   bool GetBuildStoppedResult() const override { return true; }
   int GetCallDepth() const override { return 0; }
-  void SetCallDepth(int) override {}
 
  private:
   void Add(const QString& line) { FLog.Lock()->push_back(FSecrets.Lock()->Mask(line)); }

@@ -15,9 +15,6 @@ class ITarget;
 class TKQAction;
 class TProjectRun;
 class TScriptCall;
-class TStepper;
-class TTargetDependencyChain;
-class TTargetsRunning;
 
 // What a helper needs of the action that it works for.
 class IKQActionInternal {
@@ -67,21 +64,17 @@ class IKQActionContext {
 
   virtual std::shared_ptr<IKQProject> GetProject() const = 0;
   virtual std::shared_ptr<IKQApplicationInstance> GetApplicationInstance() const = 0;
-  virtual std::shared_ptr<TStepper> GetStepper() const = 0;
   virtual std::shared_ptr<ITarget> GetCurrentActionList() const = 0;
-  virtual std::shared_ptr<TTargetDependencyChain> GetDependencyChain() const = 0;
-  virtual std::shared_ptr<TTargetsRunning> GetRunningList() const = 0;
+  virtual std::shared_ptr<TProjectRun> GetRun() const = 0;
 
-  virtual std::shared_ptr<TProjectRun> GetRun() const { return nullptr; }
-  virtual void AddSecret(const QString& /*secret*/) {}  // no record of the run shows it from now on
-  virtual bool GetIsStopped() const { return false; }   // the host has stopped the run
+  virtual void AddSecret(const QString& secret) = 0;  // no record of the run shows it from now on
+  virtual bool GetIsStopped() const = 0;              // the host has stopped the run
   virtual bool GetIsAsync() const = 0;  // a thread of an asynchronous action group runs the action
   virtual bool GetEnableBreakPoints() const = 0;
   virtual bool GetExceptionOccurred() const = 0;   // a Try block of the action list has caught an error
   virtual bool GetBuildStopped() const = 0;        // a Stop Run action has ended the run
   virtual bool GetBuildStoppedResult() const = 0;  // with this result
   virtual int GetCallDepth() const = 0;            // of action lists that call each other
-  virtual void SetCallDepth(int depth) = 0;
 };
 
 }  // namespace Tarvo

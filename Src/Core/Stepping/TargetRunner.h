@@ -60,9 +60,6 @@ class TTargetRunner : public IKQActionContext, public std::enable_shared_from_th
     return FSettings.Application;
   }
   std::shared_ptr<ITarget> GetCurrentActionList() const override { return FTarget; }
-  std::shared_ptr<TStepper> GetStepper() const override { return FSettings.Run->GetStepper(); }
-  std::shared_ptr<TTargetDependencyChain> GetDependencyChain() const override { return nullptr; }
-  std::shared_ptr<TTargetsRunning> GetRunningList() const override { return nullptr; }
   std::shared_ptr<TProjectRun> GetRun() const override { return FSettings.Run; }
   void AddSecret(const QString& secret) override { FSettings.Run->AddSecret(secret); }
   bool GetIsStopped() const override { return FSettings.Run->IsStopped(); }
@@ -72,7 +69,6 @@ class TTargetRunner : public IKQActionContext, public std::enable_shared_from_th
   bool GetBuildStopped() const override { return FResult.BuildStopped; }
   bool GetBuildStoppedResult() const override { return !FResult.BuildStopped || FResult.Success; }
   int GetCallDepth() const override { return FSettings.CallDepth; }
-  void SetCallDepth(int depth) override { FSettings.CallDepth = depth; }
 
  private:
   using TActionPtr = std::shared_ptr<TKQAction>;
