@@ -253,6 +253,8 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
   // Where it answers false, it has logged the error.
   bool TryExpandExpression(const QString& propertyName, const QString& value, QString& result,
                            bool failIfBlank) override;
+  // Raises an EFailAction with that error instead.
+  QString ExpandOrFail(const QString& propertyName, const QString& value, bool failIfBlank = false) const;
   QString ExpandString(const QString& value, bool raiseExceptions) const override {
     return ExpandExpression(value, raiseExceptions);
   }

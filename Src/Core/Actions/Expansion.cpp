@@ -115,14 +115,23 @@ QString TKQAction::ExpandExpressionDefaults(const QString& value, bool raiseExce
 bool TKQAction::TryExpandExpression(const QString& propertyName, const QString& value, QString& result,
                                     bool failIfBlank) {
   try {
-    result = ExpandExpression(value, true);
-  } catch (const std::exception&) {
-    LogError(u"Error expanding "_s + propertyName + u" : "_s + CurrentExceptionMessage());
+    result = ExpandOrFail(propertyName, value, failIfBlank);
+    return true;
+  } catch (const EFailAction& error) {
+    LogError(error.GetMessage());
     return false;
   }
-  if (!failIfBlank || !result.isEmpty()) return true;
-  LogError(propertyName + u" is empty"_s);
-  return false;
+}
+
+QString TKQAction::ExpandOrFail(const QString& propertyName, const QString& value, bool failIfBlank) const {
+  QString result;
+  try {
+    result = ExpandExpression(value, true);
+  } catch (const std::exception&) {
+    throw EFailAction(u"Error expanding "_s + propertyName + u" : "_s + CurrentExceptionMessage());
+  }
+  if (failIfBlank && result.isEmpty()) throw EFailAction(propertyName + u" is empty"_s);
+  return result;
 }
 
 QString TKQAction::GetErrorActionDescription() const { return SafeExpandExpression(GetDescription(), false); }
