@@ -154,7 +154,8 @@ class TLogWriter {
 
   void WriteAction() {
     WriteLevel(ReadRows(FDatabase.Query(
-                   "SELECT * FROM KQLog WHERE BuildID = ? AND ActionID = ? AND LogType = 3 ORDER BY LogID",
+                   "SELECT * FROM KQLog WHERE BuildID = ?1 AND (ActionID = ?2 OR OriginalActionID = ?2) "
+                   "AND LogType = 3 ORDER BY LogID",
                    {FRun.BuildID, FWhat.ActionID})),
                0);
   }
@@ -235,6 +236,7 @@ class TXMLLogWriter : public TLogWriter {
     Add(root, u"runtime", Stamp(Span(FRun.StartTime, FEndTime)));
     Add(root, u"elapsedtime", QString::asprintf("%02dh%02dm%02ds", hours, minutes, seconds));
     Add(root, u"result", Flag(FRun.Result));
+    if (FWhat.IsForPage) Add(root, u"running", Flag(FRun.EndTime.Days == 0));
     Add(root, u"filename", EscapeForXML(FWhat.ProjectFileName, true, false));
     Add(root, u"projectname", EscapeForXML(title, true, false));
     FFile.AppendLine(root.chopped(1) + u'>');
@@ -269,13 +271,14 @@ class TXMLLogWriter : public TLogWriter {
     Add(tag, u"instanceid", row.ActionID + row.Instance);
     Add(tag, u"result", Flag(row.Result));
     Add(tag, u"childerrors", Flag(row.HasChildErrors));
+    if (isAction) AddLineNumber(tag);
     FFile.AppendLine(tag + u'>');
   }
   void EndRow(const TRow& row, int level) override {
     FFile.AppendLine(QString(level + 2, u' ') + (row.IsAction ? u"</action>"_s : u"</actionlist>"_s));
   }
 
-  // Messages in a row are one element, with the status of the first.
+  // Messages in a row are one element, with the status of the first; on pages, that would hide the others.
   void WriteMessages(const std::vector<TMessage>& messages, int level) override {
     int indent = level + 2;
     int openGroups = 0;
@@ -309,10 +312,12 @@ class TXMLLogWriter : public TLogWriter {
         indent += 2;
         QString tag = QString(indent, u' ') + u"<message "_s;
         AddStatus(tag, message.Tag);
+        AddLineNumber(tag);
         FFile.Append(tag + u" ><![CDATA["_s + EscapeForXML(message.Text, false, true));
       } else {
         FFile.Append(u"\r\n"_s + EscapeForXML(message.Text, false, true));
       }
+      if (FWhat.IsForPage) closeMessage();
     }
     closeMessage();
     while (openGroups > 0) closeGroup();
@@ -326,7 +331,12 @@ class TXMLLogWriter : public TLogWriter {
     Add(tag, u"status", QString::number(int(status)));
     Add(tag, u"statusText", TagText(status));
   }
+  void AddLineNumber(QString& tag) {
+    if (FWhat.IsForPage) Add(tag, u"line", QString::number(++FLine));
+  }
   static QString Day(TDateTime moment) { return Stamp({double(qint64(moment.Days))}); }
+
+  int FLine = 0;
 };
 
 class TTextLogWriter : public TLogWriter {

@@ -14,8 +14,11 @@ struct TKQLogExport {
   QString ProjectFileName;
   // Either an action list, an action or, with neither, the whole run.
   QString TargetID;
-  QString ActionID;
+  QString ActionID;     // also that of its original, where copies have run
   bool Recurse = true;  // also what has run below the action
+  // For pages: every message is an element of its own, all that has a line on them has its number, and a run
+  // that is going on says so.
+  bool IsForPage = false;
 };
 
 // Gives the name of the file. Raises what keeps it from being written.

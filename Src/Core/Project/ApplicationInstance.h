@@ -3,6 +3,7 @@
 #include <functional>
 #include <memory>
 
+#include "Logging/Transformer.h"
 #include "Project/InstanceLog.h"
 #include "Project/Project.h"
 #include "Utils/XML/XML.h"
@@ -70,8 +71,9 @@ class TKQApplication : public IKQApplicationInstance {
   // From the next run on, nothing is recorded.
   void SetDisableSaveLogtoArchive(bool disable);
   // Writes the run that was started last, or a part of it, into a file; see TKQLogExport for the parts. The
-  // names are those of this project, unless the export is to be from the root. False for HTML.
-  bool ExportLog(TKQLogExport what) const;
+  // names are those of this project, unless the export is to be from the root. The style is for HTML.
+  bool ExportLog(TKQLogExport what, const TLogPageStyle& style = {},
+                 const IStringExpand* expander = nullptr) const;
 
   std::shared_ptr<TVariableNamespace> GetVariableNameSpace() const override;
   // A predefined variable, for the run and in default values.

@@ -1,0 +1,76 @@
+// The log of a run that is going on, as pages and other files.
+#include <QDir>
+#include <QTemporaryDir>
+
+#include "RunActions.h"
+#include "Support.h"
+#include "Utils/ReplaceFile.h"
+#include "Utils/Streams.h"
+
+namespace Tarvo {
+namespace {
+
+using testing::Contains;
+using testing::Not;
+
+class ExportLog : public testing::Test {
+ protected:
+  QString Export(const QStringList& properties) const {
+    return ActionText(u"action.log.export"_s,
+                      QStringList{u"outputfile = \""_s + File(u"out"_s) + u'"'} + properties);
+  }
+  QString File(const QString& name) const { return FFolder.filePath(name); }
+  QString Output() const { return QString::fromUtf8(ReadFile(File(u"out"_s))); }
+
+ private:
+  QTemporaryDir FFolder;
+};
+
+const QString Raise =
+    ActionText(u"action.try"_s, {},
+               ActionText(u"action.raise"_s, {u"exceptionmessage = \"<script>document.title='x'</script>\""_s,
+                                              u"id = {00000000-0000-4000-8000-000000000001}"_s})) +
+    ActionText(u"action.catch"_s) + ActionText(u"action.end"_s);
+
+TEST_F(ExportLog, MakesPages) {
+  for (const QString& style : {u"Flat"_s, u"Tree"_s}) {
+    const auto log = RunActions({}, Raise + Export({u"exportformat = efHTML"_s, u"htmlstyle = "_s + style}));
+    EXPECT_THAT(log, Contains(u"  Success: Success"_s));
+    const QString page = Output();
+    EXPECT_TRUE(page.contains(u"&lt;script&gt;document.title='x'&lt;/script&gt;")) << page.toStdString();
+    EXPECT_EQ(page.count(u"<script>"), 1);
+    EXPECT_EQ(page.count(u"class=\"Error\""), 1);
+    EXPECT_EQ(page.contains(u"<details"), style == u"Tree");
+  }
+}
+
+TEST_F(ExportLog, PassesParametersToOnesOwnStyleSheet) {
+  ReplaceFile(
+      File(u"own.xsl"_s),
+      "<xsl:stylesheet version='1.0' xmlns:xsl='http://www.w3.org/1999/XSL/Transform'>"
+      "<xsl:output method='text'/><xsl:param name='T'/><xsl:template match='/'>[<xsl:value-of select='$T'/>]"
+      "</xsl:template></xsl:stylesheet>");
+  const QString sheet = u"templatefile = \""_s + File(u"own.xsl"_s) + u'"';
+  RunActions({}, Export({u"exportformat = efHTML"_s, sheet, u"otherparameters = \"T=it's \\\"7\\\"\""_s}));
+  EXPECT_EQ(Output(), u"[it's \"7\"]"_s);
+}
+
+TEST_F(ExportLog, WritesParts) {
+  RunActions({}, Raise + Export({u"exportformat = efXML"_s, u"exportfragment = expAction"_s,
+                                 u"fragmentactionid = {00000000-0000-4000-8000-000000000001}"_s,
+                                 u"noheaderforfragment = true"_s}));
+  EXPECT_TRUE(Output().contains(u"actionname=\"Raise Exception\""));
+  EXPECT_FALSE(Output().contains(u"kq6log"));
+
+  const QString before = Output();
+  const QString lost = u"{11111111-0000-4000-8000-000000000001}"_s;
+  const auto log = RunActions({}, Export({u"exportfragment = expActionList"_s, u"actionlistid = "_s + lost}));
+  EXPECT_THAT(
+      log, Contains(u"  Error: Error Exporting Log : The project has no action list with the ID "_s + lost));
+  const auto other = RunActions({}, Export({u"exportformat = efHTML"_s, u"templatefile = /no/sheet.xsl"_s}));
+  EXPECT_THAT(other, Contains(u"  Error: Error Exporting Log : Stylesheet not found: /no/sheet.xsl"_s));
+  EXPECT_EQ(Output(), before);
+}
+
+}  // namespace
+}  // namespace Tarvo
