@@ -70,7 +70,7 @@ void TExportLogAction::Describe(TClass<TExportLogAction, TKQAction>& c) {
           "effect)");
   c.Property("ExportFromRoot", &T::FExportFromRoot).Default(false);
   c.Property("ExportFromParentTarget", &T::FExportFromParentTarget).Default(false);
-  c.Property("HTMLStyle", &T::FHTMLStyle);
+  c.Property("HTMLStyle", &T::GetHTMLStyle, &T::SetHTMLStyle);
   c.Property("HTMLTheme", &T::FHTMLTheme);
 }
 
@@ -98,10 +98,13 @@ QString TExportLogAction::GetFormattedDescription() const {
 // Older projects name the flat style by its file.
 void TExportLogAction::Loaded() {
   TKQAction::Loaded();
-  if (FTemplateFile.isEmpty()) return;
-  const bool isFlat = SameAscii(FTemplateFile, u"ConvertLogToHTML.xsl");
-  FHTMLStyle = isFlat ? TLogExportHTMLStyle::Flat : TLogExportHTMLStyle::Custom;
-  if (isFlat) FTemplateFile.clear();
+  if (!SameAscii(FTemplateFile, u"ConvertLogToHTML.xsl")) return;
+  FHTMLStyle = TLogExportHTMLStyle::Flat;
+  FTemplateFile.clear();
+}
+
+TLogExportHTMLStyle TExportLogAction::GetHTMLStyle() const {
+  return FTemplateFile.isEmpty() ? FHTMLStyle : TLogExportHTMLStyle::Custom;
 }
 
 bool TExportLogAction::Validate(TKQActionValidationError& errors) {
@@ -168,7 +171,7 @@ bool TExportLogAction::Export(const QString& fileName, const QString& styleSheet
   } else if (project->GetIsIncluded() && !FExportFromRoot) {
     what.TargetID = GetListOfParentRun(*instance);
   }
-  return instance->ExportLog(what, {FHTMLStyle, FHTMLTheme, styleSheet, FOtherParameters}, this);
+  return instance->ExportLog(what, {GetHTMLStyle(), FHTMLTheme, styleSheet, FOtherParameters}, this);
 }
 
 // Of an included project, the log has no more than one list.

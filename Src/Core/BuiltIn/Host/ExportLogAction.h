@@ -19,6 +19,9 @@ class TExportLogAction : public TKQAction {
   QString GetFormattedDescription() const override;
   void Loaded() override;
 
+  TLogExportHTMLStyle GetHTMLStyle() const;  // Custom with a template of one's own
+  void SetHTMLStyle(TLogExportHTMLStyle style) { FHTMLStyle = style; }
+
  protected:
   bool Execute() override;
   bool Validate(TKQActionValidationError& errors) override;
