@@ -144,48 +144,59 @@ std::optional<TScriptSyntaxError> TKQActiveScriptEngine::CheckScriptSyntax(const
 
 // The languages.
 
-std::shared_ptr<IKQActionScriptEngine> TKQActiveVBScriptEngine::Create(TKQAction* action,
-                                                                       std::stop_token stop) const {
-  return std::make_shared<TKQActiveScriptEngine>(*this, action, std::move(stop));
-}
+namespace {
 
-QString TKQActiveVBScriptEngine::GetScriptHeader(const QString& name, const TScriptParams& params,
-                                                 bool disguiseVarParams) const {
-  return GetActionDefScriptProcHeader(name, {}, NamesOf(params, disguiseVarParams));
-}
+// How the two write what stands around a script. Headers have the prefix, the name and the parameters.
+struct TLanguageTexts {
+  QString Name, CommentToken, ProcHeader, Footer, FunctionHeader, FunctionFooter;
+};
 
-QString TKQActiveVBScriptEngine::GetActionDefScriptProcHeader(const QString& name,
-                                                              const QString& methodPrefix,
-                                                              const TStringList& params) const {
-  return Format(u"Sub %s%s(%s)", methodPrefix, name, GenerateParameterString(params, u", "_s));
-}
+class TActiveScriptLanguage : public TKQScriptEngineClass {
+ public:
+  explicit TActiveScriptLanguage(TLanguageTexts texts) : FTexts(std::move(texts)) {}
 
-QString TKQActiveVBScriptEngine::GetActionDefScriptFunctionHeader(const QString& name,
-                                                                  const QString& methodPrefix,
-                                                                  const TStringList& params) const {
-  return Format(u"Function %s%s(%s)", methodPrefix, name, GenerateParameterString(params, u", "_s));
-}
+  QString EngineLanguage() const override { return FTexts.Name; }
+  std::shared_ptr<IKQActionScriptEngine> Create(TKQAction* action, std::stop_token stop) const override {
+    return std::make_shared<TKQActiveScriptEngine>(*this, action, std::move(stop));
+  }
 
-std::shared_ptr<IKQActionScriptEngine> TKQActiveJavaScriptEngine::Create(TKQAction* action,
-                                                                         std::stop_token stop) const {
-  return std::make_shared<TKQActiveScriptEngine>(*this, action, std::move(stop));
-}
+  QString GetCommentToken() const override { return FTexts.CommentToken; }
+  QString GetScriptHeader(const QString& name, const TScriptParams& params,
+                          bool disguiseVarParams) const override {
+    return GetActionDefScriptProcHeader(name, {}, NamesOf(params, disguiseVarParams));
+  }
+  QString GetScriptFooter() const override { return FTexts.Footer; }
+  QString GetActionDefScriptProcHeader(const QString& name, const QString& methodPrefix,
+                                       const TStringList& params) const override {
+    return Format(FTexts.ProcHeader, methodPrefix, name, GenerateParameterString(params, u", "_s));
+  }
+  QString GetActionDefScriptFunctionHeader(const QString& name, const QString& methodPrefix,
+                                           const TStringList& params) const override {
+    return Format(FTexts.FunctionHeader, methodPrefix, name, GenerateParameterString(params, u", "_s));
+  }
+  QString GetScriptFunctionFooter() const override { return FTexts.FunctionFooter; }
 
-QString TKQActiveJavaScriptEngine::GetScriptHeader(const QString& name, const TScriptParams& params,
-                                                   bool disguiseVarParams) const {
-  return GetActionDefScriptFunctionHeader(name, {}, NamesOf(params, disguiseVarParams));
-}
+ private:
+  const TLanguageTexts FTexts;
+};
 
-QString TKQActiveJavaScriptEngine::GetActionDefScriptProcHeader(const QString& name,
-                                                                const QString& methodPrefix,
-                                                                const TStringList& params) const {
-  return GetActionDefScriptFunctionHeader(name, methodPrefix, params);
-}
+}  // namespace
 
-QString TKQActiveJavaScriptEngine::GetActionDefScriptFunctionHeader(const QString& name,
-                                                                    const QString& methodPrefix,
-                                                                    const TStringList& params) const {
-  return Format(u"function %s%s(%s) {", methodPrefix, name, GenerateParameterString(params, u", "_s));
+void RegScriptEngines() {
+  const TLanguageTexts vbScript = {.Name = u"VBScript"_s,
+                                   .CommentToken = u"'"_s,
+                                   .ProcHeader = u"Sub %s%s(%s)"_s,
+                                   .Footer = u"End Sub"_s,
+                                   .FunctionHeader = u"Function %s%s(%s)"_s,
+                                   .FunctionFooter = u"End Function"_s};
+  const TLanguageTexts javaScript = {.Name = u"JavaScript"_s,
+                                     .CommentToken = u"//"_s,
+                                     .ProcHeader = u"function %s%s(%s) {"_s,
+                                     .Footer = u"};"_s,
+                                     .FunctionHeader = u"function %s%s(%s) {"_s,
+                                     .FunctionFooter = u"}"_s};
+  ScriptEngines().RegisterEngineClass(std::make_shared<TActiveScriptLanguage>(vbScript));
+  ScriptEngines().RegisterEngineClass(std::make_shared<TActiveScriptLanguage>(javaScript));
 }
 
 }  // namespace Tarvo

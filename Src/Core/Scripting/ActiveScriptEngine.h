@@ -39,36 +39,6 @@ class TKQActiveScriptEngine : public TKQScriptEngine {
   std::vector<TItem> FItems;
 };
 
-class TKQActiveVBScriptEngine : public TKQScriptEngineClass {
- public:
-  QString EngineLanguage() const override { return u"VBScript"_s; }
-  std::shared_ptr<IKQActionScriptEngine> Create(TKQAction* action, std::stop_token stop) const override;
-
-  QString GetCommentToken() const override { return u"'"_s; }
-  QString GetScriptHeader(const QString& name, const TScriptParams& params,
-                          bool disguiseVarParams) const override;
-  QString GetScriptFooter() const override { return u"End Sub"_s; }
-  QString GetActionDefScriptProcHeader(const QString& name, const QString& methodPrefix,
-                                       const TStringList& params) const override;
-  QString GetActionDefScriptFunctionHeader(const QString& name, const QString& methodPrefix,
-                                           const TStringList& params) const override;
-  QString GetScriptFunctionFooter() const override { return u"End Function"_s; }
-};
-
-class TKQActiveJavaScriptEngine : public TKQScriptEngineClass {
- public:
-  QString EngineLanguage() const override { return u"JavaScript"_s; }
-  std::shared_ptr<IKQActionScriptEngine> Create(TKQAction* action, std::stop_token stop) const override;
-
-  QString GetCommentToken() const override { return u"//"_s; }
-  QString GetScriptHeader(const QString& name, const TScriptParams& params,
-                          bool disguiseVarParams) const override;
-  QString GetScriptFooter() const override { return u"};"_s; }
-  QString GetActionDefScriptProcHeader(const QString& name, const QString& methodPrefix,
-                                       const TStringList& params) const override;
-  QString GetActionDefScriptFunctionHeader(const QString& name, const QString& methodPrefix,
-                                           const TStringList& params) const override;
-  QString GetScriptFunctionFooter() const override { return u"}"_s; }
-};
+void RegScriptEngines();  // registers VBScript and JavaScript
 
 }  // namespace Tarvo

@@ -73,8 +73,7 @@ class TStringListClass : public TObject {
 }  // namespace
 
 void RegisterScripting() {
-  ScriptEngines().RegisterEngineClass(std::make_shared<TKQActiveVBScriptEngine>());
-  ScriptEngines().RegisterEngineClass(std::make_shared<TKQActiveJavaScriptEngine>());
+  RegScriptEngines();
   RegisterDefaultScriptTexts(u"VBScript"_s,
                              {u"%s = True"_s, u"%s = False"_s, u"%s = \"\""_s, u"%s = (iRes = 0)"_s});
   RegisterDefaultScriptTexts(
