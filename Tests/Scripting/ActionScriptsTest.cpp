@@ -239,6 +239,18 @@ TEST_F(ActionScripts, CanBeEnded) {
   }
 }
 
+TEST_F(ActionScripts, CanBeEndedWhenTheyHoldTheMessagesOfAStop) {
+  SetScript(u"OnStatusMessage"_s, JS, u"while (true) {}"_s);
+  Runner.Run();
+  Wait([this] { return Runner.GetState().CanTerminateAction; });
+  Runner.Stop();
+  Runner.TerminateAction();
+  WaitForEnd();
+  Watcher->WaitUntilDelivered();
+  EXPECT_THAT(Texts->Take(), AllOf(HasSubstr("Stop signalled."), HasSubstr("Terminating..."),
+                                   HasSubstr("Script execution interrupted.")));
+}
+
 TEST_F(ActionScripts, HaltForADebugger) {
   struct TDebugger : Platform::IApplicationDebugger {
     Platform::TBreakResumeAction onHandleBreakPoint(Platform::IHaltedScript& script) override {

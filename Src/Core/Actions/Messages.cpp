@@ -39,6 +39,14 @@ void TKQAction::TRun::SendMessage(QString text, TStatusTag tag) {
   RaiseTag(FLog.Lock()->Groups, tag);
 }
 
+// Says what somebody has asked for. His thread does not run the script OnStatusMessage while another one
+// does: that one may have run away, and he could not end it any more.
+void TKQAction::TRun::Announce(const QString& text) {
+  std::optional<TWorkScope> scope;
+  if (FStatusScripts > 0) scope.emplace(FAction, TWorkScope::StatusScript);
+  SendMessage(text, TStatusTag::Error);
+}
+
 void TKQAction::TRun::ShowToMonitors(QString& text, TStatusTag& tag, bool& isHidden) {
   if (TWorkScope::IsIn(FAction, TWorkScope::Monitors)) return;
   const TWorkScope scope(FAction, TWorkScope::Monitors);
@@ -54,8 +62,11 @@ void TKQAction::TRun::ShowToScriptAndSend(const QString& text, TStatusTag tag) {
   if (TWorkScope::IsIn(FAction, TWorkScope::StatusScript)) return Context->SendMessage(FAction, text, tag);
 
   QString message = text, error;
+  bool isFirstError = false;
   if (const auto script = FStatusScriptFailed ? nullptr : FAction.GetScriptToRun(u"OnStatusMessage")) {
     const TWorkScope scope(FAction, TWorkScope::StatusScript);
+    ++FStatusScripts;
+    const std::shared_ptr<void> end(nullptr, [this](void*) { --FStatusScripts; });
     try {
       const auto object = New<TActionStatusMessageScriptImpl>(text, tag);
       TScriptCall call(FAction, script);
@@ -69,13 +80,14 @@ void TKQAction::TRun::ShowToScriptAndSend(const QString& text, TStatusTag tag) {
     } catch (const std::exception&) {
       error = u"Could not execute OnStatusMessage script : "_s + CurrentExceptionMessage();
     }
+    isFirstError = !error.isEmpty() && !FStatusScriptFailed.exchange(true);
   }
   {
     const auto log = FLog.Lock();
     if (log->Text) *log->Text += message + u"\r\n"_s;
   }
   Context->SendMessage(FAction, message, tag);
-  if (!error.isEmpty() && !FStatusScriptFailed.exchange(true)) SendMessage(error, TStatusTag::Error);
+  if (isFirstError) SendMessage(error, TStatusTag::Error);
 }
 
 // Message groups.

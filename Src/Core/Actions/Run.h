@@ -23,12 +23,12 @@ class TKQAction::TRun {
   // when the message is out.
   void Stop() {
     FStopped = true;
-    SendMessage(u"Stop signalled."_s, TStatusTag::Error);
+    Announce(u"Stop signalled."_s);
     Wake(FInterrupted);
   }
   void Terminate() {
-    FTerminate.request_stop();
-    SendMessage(u"Terminating..."_s, TStatusTag::Error);
+    if (!FTerminate.request_stop()) return;
+    Announce(u"Terminating..."_s);
     Wake(FInterrupted);
   }
   void SkipPause() { Wake(FPauseSkipped); }
@@ -59,6 +59,7 @@ class TKQAction::TRun {
   void ReportException(const QString& message);
 
   // Messages, in Messages.cpp.
+  void Announce(const QString& text);
   void ShowToMonitors(QString& text, TStatusTag& tag, bool& isHidden);
   void ShowToScriptAndSend(const QString& text, TStatusTag tag);
   void CheckLogTitle();
@@ -76,6 +77,7 @@ class TKQAction::TRun {
 
   TKQAction& FAction;
   TGuarded<TLog> FLog;
+  std::atomic<int> FStatusScripts = 0;  // that run at the moment, on any thread
   std::atomic<bool> FStatusScriptFailed = false;
 
   std::mutex FMutex;

@@ -107,10 +107,11 @@ void TProjectRun::Pause() {
   StateChanged();
 }
 
+// Also after a stop, for which the action may not end.
 void TProjectRun::Terminate() {
   const TRequest request(*this);
   const TActionPtr action = request.Action ? request.Action : GetNextAction();
-  if (!action || IsStopped() || !GetState().CanTerminateAction()) return;
+  if (!action || !GetState().CanTerminateAction()) return;
   ScriptEngineProvider().InterruptScripts(*action);
   request.Tell(&TKQAction::TerminateAction);
   FStop.request_stop();
