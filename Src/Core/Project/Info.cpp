@@ -76,11 +76,11 @@ void ReadOldFiles(const QString& fileName, TContent& content) try {
   if (FileExists(variablesFile) && variables.LoadFromFile(variablesFile))
     ReadVariables(variables.GetElement(), content.Variables);
 
-  const TTarvoIniFile values(ChangeFileExt(fileName, u".kqd"_s));
+  const TMemIniFile values(ChangeFileExt(fileName, u".kqd"_s));
   for (const QString& section : values.ReadSections()) {
     TValueSections& sections = section.startsWith(u'{') ? content.Actions : content.PropertySets;
     for (const QString& name : values.ReadSection(section))
-      sections.SetValue(section, name, values.ReadString(section, name, {}));
+      sections.SetValue(section, name, UnquoteIniValue(values.ReadString(section, name, {})));
   }
 } catch (const EException&) {
   // The project opens without it.

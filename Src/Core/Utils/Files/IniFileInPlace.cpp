@@ -14,15 +14,9 @@ using TKind = TIniLine::TKind;
 
 constexpr qsizetype MaxValueLength = 2047;
 
-QString WithoutQuotes(const QString& value) {
-  const bool isQuoted =
-      value.size() > 1 && value.front() == value.back() && (value.front() == u'"' || value.front() == u'\'');
-  return isQuoted ? value.sliced(1).chopped(1) : value;
-}
-
 // Only where the value would come back as another one.
 QString WithQuotes(const QString& value) {
-  return WithoutQuotes(Trim(value).toString()) == value ? value : u'"' + value + u'"';
+  return UnquoteIniValue(Trim(value).toString()) == value ? value : u'"' + value + u'"';
 }
 
 // The lines without those of the section for which the condition holds.
@@ -66,10 +60,16 @@ void SetValue(TStringList& lines, const QString& section, const QString& ident, 
 
 }  // namespace
 
+QString UnquoteIniValue(const QString& value) {
+  const bool isQuoted =
+      value.size() > 1 && value.front() == value.back() && (value.front() == u'"' || value.front() == u'\'');
+  return isQuoted ? value.sliced(1).chopped(1) : value;
+}
+
 QString TTarvoIniFile::ReadString(const QString& section, const QString& ident,
                                   const QString& defaultValue) const {
   const TMemIniFile file(FFileName);
-  return file.ValueExists(section, ident) ? WithoutQuotes(file.ReadString(section, ident, defaultValue))
+  return file.ValueExists(section, ident) ? UnquoteIniValue(file.ReadString(section, ident, defaultValue))
                                           : defaultValue;
 }
 
@@ -81,7 +81,7 @@ TStringList TTarvoIniFile::ReadSectionValues(const QString& section) const {
   TStringList values;
   for (const QString& text : TMemIniFile(FFileName).ReadSectionValues(section)) {
     const TIniLine line(text);
-    values.push_back(line.Name + u'=' + WithoutQuotes(line.Value.value_or(QString())));
+    values.push_back(line.Name + u'=' + UnquoteIniValue(line.Value.value_or(QString())));
   }
   return values;
 }

@@ -7,6 +7,9 @@
 
 namespace Tarvo {
 
+// A value without the quotes around it. Files in memory keep them.
+QString UnquoteIniValue(const QString& value);
+
 // Reads the file for every question and writes it with every change, which leaves all other lines as they
 // are. Quotes around a whole value are no part of it.
 class TTarvoIniFile : public TCustomIniFile {
