@@ -14,12 +14,11 @@ void SetRunAsKey(const QString& key);
 template <class T, class Base>
 void TKQAction::DescribeRunAs(TClass<T, Base>& c) {
   c.Property("ImpersonateUser", &TKQAction::FImpersonateUser)
-      .Default(false)
       .Help("Enable this option to have the action run as a different user.");
   c.Property("ImpersonateToken", &TKQAction::FImpersonateToken).Encrypted(GetRunAsKey).Secret();
   c.Property("ImpersonateUserName", &TKQAction::FImpersonateUserName);
-  c.Property("ImpersonateUseNetCredOnly", &TKQAction::FImpersonateUseNetCredOnly).Default(false);
-  c.Property("ExpandImpersonationToken", &TKQAction::FExpandImpersonationToken).Default(false);
+  c.Property("ImpersonateUseNetCredOnly", &TKQAction::FImpersonateUseNetCredOnly);
+  c.Property("ExpandImpersonationToken", &TKQAction::FExpandImpersonationToken);
 }
 
 }  // namespace Tarvo

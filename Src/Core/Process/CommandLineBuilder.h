@@ -39,6 +39,8 @@ class TArgument : public TObject {
   const QString& GetSep() const { return FSeparator; }  // before the next argument
   void SetSep(const QString& separator) { FSeparator = separator; }
 
+  bool IsPassword() const { return FSensitive; }
+
   QString GetAsString() const { return Render(FName, FValue); }
   QString GetAsLogString() const;  // with "****" for a password
   void AddTo(TParameterReader& parameters) const;
@@ -50,7 +52,7 @@ class TArgument : public TObject {
   QString FSeparator = u" "_s, FNameValueSeparator = u" "_s;
   TQuoted FQuoted = TQuoted::qtAutoDouble;
   bool FQuoteName = false;
-  const bool FSensitive;  // the value is a password
+  const bool FSensitive;
 };
 
 //   line.AddArgument(u"/nologo"_s);

@@ -1,0 +1,85 @@
+#include "BuiltIn/Programs/MultiExecAction.h"
+
+#include <algorithm>
+
+#include "Actions/RunAs.h"
+#include "Utils/System.h"
+
+namespace Tarvo {
+
+using std::chrono::milliseconds;
+using std::chrono::steady_clock;
+
+void TKQMultiExecAction::Describe(TClass<TKQMultiExecAction, TKQAction>& c) {
+  using T = TKQMultiExecAction;
+  c.Property("EnableTimeout", &T::FEnableTimeout)
+      .Caption("Enable Timeout")
+      .Help("Enables a timeout on the executable.");
+  c.Property("TimeoutLength", &T::FTimeoutLength)
+      .Caption("Timeout Length")
+      .Help(
+          "Timeout length in minutes. The process will be terminated if it has run for this many minutes "
+          "without exiting.");
+  c.Property("TerminateOnTimeout", &T::FTerminateOnTimeout)
+      .Help(
+          "If true, the executable will be terminated and the action will fail if it times out. If false, "
+          "Kelquin will leave the action to complete on its own.");
+  c.Property("ProcessPriority", &T::FProcessPriority)
+      .Caption("Priority")
+      .Help("This specifies the priority at which the child process will run.");
+  c.Property("ProcessorAffinity", &T::FProcessorAffinity, &T::SetProcessorAffinity)
+      .Caption("Processor Affinity")
+      .Help("This is a bit mask of the processors on which the process will be allowed to run.");
+  c.Property("UseErrorDialogMonitor", &T::FUseErrorDialogMonitor)
+      .Caption("Monitor For Error Dialogs")
+      .Help(
+          "Enable this option to automatically watch for an error dialog which has stalled the target "
+          "process. The dialog will be closed, and if this is not possible the process will be terminated. "
+          "This option will not work with all applications.");
+  c.Section("Timeout", {"EnableTimeout", "TimeoutLength"});
+  c.Section("Process", {"ProcessPriority", "ProcessorAffinity", "UseErrorDialogMonitor"});
+  T::DescribeRunAs(c);
+}
+
+// A project from another machine keeps its mask.
+void TKQMultiExecAction::SetProcessorAffinity(quint32 mask) {
+  const bool isRead = GetObjectStates().Contains(TObjectState::osReading);
+  FProcessorAffinity = isRead ? mask : mask & quint32(TSystemUtils::GetSystemProcessorAffinity());
+}
+
+void TKQMultiExecAction::BeforeActionExecute() {
+  TKQAction::BeforeActionExecute();
+  FStartTime = steady_clock::now();
+  FTimedOut = false;
+}
+
+std::shared_ptr<TKQProcess> TKQMultiExecAction::NewActionProcess() {
+  const auto process = CreateProcess();
+  process->SetThreadPriority(FProcessPriority);
+  process->SetProcessorAffinity(FProcessorAffinity);
+  if (FEnableTimeout && FTimeoutLength > 0) {
+    const auto elapsed = std::chrono::duration_cast<milliseconds>(steady_clock::now() - FStartTime);
+    process->SetTimeout(std::max(std::chrono::minutes(FTimeoutLength) - elapsed, milliseconds(1)));
+    process->SetTerminateOnTimeout(FTerminateOnTimeout);
+  }
+  return process;
+}
+
+bool TKQMultiExecAction::CheckProcessCleanExit(const TKQProcess& process, QString& message) {
+  FTimedOut = FEnableTimeout && process.GetTimedOut();
+  message.clear();
+  if (process.GetExitCode() == TKQProcess::Terminated)
+    message = u"Process was terminated."_s;
+  else if (FTimedOut)
+    message = Format(u"Execution timed out after %d minutes.", FTimeoutLength);
+  return message.isEmpty();
+}
+
+bool TKQMultiExecAction::CheckProcessCleanExit(const TKQProcess& process) {
+  QString message;
+  const bool result = CheckProcessCleanExit(process, message);
+  if (!message.isEmpty()) LogError(message);
+  return result;
+}
+
+}  // namespace Tarvo
