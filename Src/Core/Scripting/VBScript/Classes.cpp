@@ -44,8 +44,7 @@ void TInstance::Abandon() {
 }
 
 const TClassMember* TInstance::FindPublic(QStringView name) const {
-  const TClassMember* const member = FindName(FClass.Members, name.isEmpty() ? FClass.DefaultMember : name);
-  return member && member->IsPublic ? member : nullptr;
+  return FindName(FClass.PublicMembers, name.isEmpty() ? FClass.DefaultMember : name);
 }
 
 const TClassMember& TInstance::GetMember(QStringView name) const {
@@ -83,8 +82,7 @@ void TInstance::Put(QStringView name, std::span<TVariant> arguments) {
 std::vector<QString> TInstance::GetMemberNames() const {
   std::vector<QString> names;
   if (!FMachine) return names;
-  for (const auto& [name, member] : FClass.Members)
-    if (member.IsPublic) names.push_back(name);
+  for (const auto& [name, member] : FClass.PublicMembers) names.push_back(name);
   return names;
 }
 

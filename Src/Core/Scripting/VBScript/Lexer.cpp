@@ -7,66 +7,23 @@ namespace Tarvo::VBScript {
 
 namespace {
 
-constexpr struct {
-  TSyntaxError Error;
-  QStringView Text;
-} Texts[] = {
-    {TSyntaxError::OutOfMemory, u"Out of memory"},
-    {TSyntaxError::SyntaxError, u"Syntax error"},
-    {TSyntaxError::ExpectedOpenBracket, u"Expected '('"},
-    {TSyntaxError::ExpectedCloseBracket, u"Expected ')'"},
-    {TSyntaxError::ExpectedIdentifier, u"Expected identifier"},
-    {TSyntaxError::ExpectedEqual, u"Expected '='"},
-    {TSyntaxError::ExpectedIf, u"Expected 'If'"},
-    {TSyntaxError::ExpectedTo, u"Expected 'To'"},
-    {TSyntaxError::ExpectedEnd, u"Expected 'End'"},
-    {TSyntaxError::ExpectedFunction, u"Expected 'Function'"},
-    {TSyntaxError::ExpectedSub, u"Expected 'Sub'"},
-    {TSyntaxError::ExpectedThen, u"Expected 'Then'"},
-    {TSyntaxError::ExpectedWend, u"Expected 'Wend'"},
-    {TSyntaxError::ExpectedLoop, u"Expected 'Loop'"},
-    {TSyntaxError::ExpectedNext, u"Expected 'Next'"},
-    {TSyntaxError::ExpectedCase, u"Expected 'Case'"},
-    {TSyntaxError::ExpectedSelect, u"Expected 'Select'"},
-    {TSyntaxError::ExpectedExpression, u"Expected expression"},
-    {TSyntaxError::ExpectedStatement, u"Expected statement"},
-    {TSyntaxError::ExpectedEndOfStatement, u"Expected end of statement"},
-    {TSyntaxError::ExpectedIntegerConstant, u"Expected integer constant"},
-    {TSyntaxError::ExpectedWhileOrUntil, u"Expected 'While' or 'Until'"},
-    {TSyntaxError::ExpectedWith, u"Expected 'With'"},
-    {TSyntaxError::InvalidNumber, u"Invalid number"},
-    {TSyntaxError::InvalidCharacter, u"Invalid character"},
-    {TSyntaxError::UnterminatedString, u"Unterminated string constant"},
-    {TSyntaxError::InvalidUseOfMe, u"Invalid use of 'Me' keyword"},
-    {TSyntaxError::LoopWithoutDo, u"'loop' without 'do'"},
-    {TSyntaxError::InvalidExit, u"Invalid 'exit' statement"},
-    {TSyntaxError::InvalidForVariable, u"Invalid 'for' loop control variable"},
-    {TSyntaxError::NameRedefined, u"Name redefined"},
-    {TSyntaxError::MustBeFirstStatement, u"Must be first statement on the line"},
-    {TSyntaxError::CannotUseBracketsForSub, u"Cannot use parentheses when calling a Sub"},
-    {TSyntaxError::ExpectedLiteral, u"Expected literal constant"},
-    {TSyntaxError::ExpectedIn, u"Expected 'In'"},
-    {TSyntaxError::ExpectedClass, u"Expected 'Class'"},
-    {TSyntaxError::MustBeInsideClass, u"Must be defined inside a Class"},
-    {TSyntaxError::ExpectedLetSetGet, u"Expected Let or Set or Get in property declaration"},
-    {TSyntaxError::ExpectedProperty, u"Expected 'Property'"},
-    {TSyntaxError::InconsistentArguments,
-     u"Number of arguments must be consistent across properties specification"},
-    {TSyntaxError::SeveralDefaults, u"Cannot have multiple default property/method in a Class"},
-    {TSyntaxError::EventHasArguments, u"Class initialize or terminate do not have arguments"},
-    {TSyntaxError::PropertyNeedsArgument, u"Property set or let must have at least one argument"},
-    {TSyntaxError::UnexpectedNext, u"Unexpected 'Next'"},
-    {TSyntaxError::DefaultOnWrongMember,
-     u"'Default' can be specified only on 'Property' or 'Function' or 'Sub'"},
-    {TSyntaxError::DefaultMustBePublic, u"'Default' specification must also specify 'Public'"},
-    {TSyntaxError::DefaultOnlyOnGet, u"'Default' specification can only be on Property Get"},
-};
-
 bool IsLineBreak(QChar c) { return c == u'\r' || c == u'\n'; }
 bool IsBlank(QChar c) { return c == u' ' || c == u'\t' || c == u'\v' || c == u'\f' || c == QChar::Nbsp; }
 bool IsDigit(QChar c) { return c >= u'0' && c <= u'9'; }
 bool IsNameStart(QChar c) { return c.isLetter(); }
 bool IsNamePart(QChar c) { return c.isLetterOrNumber() || c == u'_'; }
+
+// So deep may brackets, operators and blocks stand in each other: whoever runs the tree has to go down there.
+constexpr int DeepestNesting = 1000;
+
+// Words that are no names, unless they stand in square brackets or behind a dot.
+constexpr QStringView ReservedWords[] = {
+    u"And",      u"ByRef",  u"ByVal",  u"Call",   u"Case",    u"Class", u"Const", u"Dim",    u"Do",
+    u"Each",     u"Else",   u"ElseIf", u"Empty",  u"End",     u"Eqv",   u"Exit",  u"False",  u"For",
+    u"Function", u"GoTo",   u"If",     u"Imp",    u"In",      u"Is",    u"Let",   u"Loop",   u"Me",
+    u"Mod",      u"New",    u"Next",   u"Not",    u"Nothing", u"Null",  u"On",    u"Option", u"Or",
+    u"Private",  u"Public", u"ReDim",  u"Resume", u"Select",  u"Set",   u"Sub",   u"Then",   u"To",
+    u"True",     u"Until",  u"Wend",   u"While",  u"With",    u"Xor"};
 
 class TLexer {
  public:
@@ -256,15 +213,53 @@ bool TToken::Is(QStringView word) const {
   return !IsEscaped && (Kind == TTokenKind::Name || Kind == TTokenKind::Symbol) && SameAscii(Text, word);
 }
 
-void FailSyntax(TSyntaxError error, const TSource& source, int line, int column) {
-  const auto* const found = std::ranges::find(Texts, error, [](const auto& text) { return text.Error; });
-  EScriptError failure(int(error), found->Text.toString(), u"VBScript compilation error"_s);
-  failure.SetOrigin({}, {source.Name, source.FirstLine + line - 1, column});
-  throw EScriptError(failure);
-}
-
 std::vector<TToken> ReadTokens(const TSource& source, const QString& text) {
   return TLexer(source, text).ReadAll();
+}
+
+bool TTokenReader::IsReserved(const TToken& token) {
+  static const TNameMap<bool> words = [] {
+    TNameMap<bool> result;
+    for (const QStringView word : ReservedWords) result.emplace(word.toString(), true);
+    return result;
+  }();
+  return !token.IsEscaped && words.contains(token.Text);
+}
+
+void TTokenReader::GoDeeper() {
+  if (++FNesting > DeepestNesting) Fail(TSyntaxError::OutOfMemory);
+}
+
+bool TTokenReader::TakeIf(QStringView word) {
+  if (!Next().Is(word)) return false;
+  Take();
+  return true;
+}
+
+void TTokenReader::Expect(QStringView word, TSyntaxError error) {
+  if (!TakeIf(word)) Fail(error);
+}
+
+const TToken& TTokenReader::TakeName() {
+  if (Next().Kind != TTokenKind::Name || IsReserved(Next())) Fail(TSyntaxError::ExpectedIdentifier);
+  return Take();
+}
+
+bool TTokenReader::IsSeparator(const TToken& token) {
+  return token.Kind == TTokenKind::EndOfLine || token.Kind == TTokenKind::EndOfText || token.Is(u":");
+}
+
+void TTokenReader::SkipSeparators() {
+  while (IsSeparator(Next()) && Next().Kind != TTokenKind::EndOfText) Take();
+}
+
+void TTokenReader::EndStatement() {
+  if (!IsSeparator(Next())) Fail(TSyntaxError::ExpectedEndOfStatement);
+  SkipSeparators();
+}
+
+void TTokenReader::Fail(TSyntaxError error, const TToken& token) const {
+  FailSyntax(error, *FSource, token.Line, token.Column);
 }
 
 }  // namespace Tarvo::VBScript

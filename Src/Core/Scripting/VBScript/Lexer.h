@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "Scripting/VBScript/Tree.h"
+#include "Scripting/VBScript/SyntaxError.h"
 
 namespace Tarvo::VBScript {
 
@@ -20,61 +20,52 @@ struct TToken {
   bool Is(QStringView word) const;
 };
 
-// What a mistake in a script's text is called, and the error that it raises.
-enum class TSyntaxError {
-  OutOfMemory = 1001,
-  SyntaxError = 1002,
-  ExpectedOpenBracket = 1005,
-  ExpectedCloseBracket = 1006,
-  ExpectedIdentifier = 1010,
-  ExpectedEqual = 1011,
-  ExpectedIf = 1012,
-  ExpectedTo = 1013,
-  ExpectedEnd = 1014,
-  ExpectedFunction = 1015,
-  ExpectedSub = 1016,
-  ExpectedThen = 1017,
-  ExpectedWend = 1018,
-  ExpectedLoop = 1019,
-  ExpectedNext = 1020,
-  ExpectedCase = 1021,
-  ExpectedSelect = 1022,
-  ExpectedExpression = 1023,
-  ExpectedStatement = 1024,
-  ExpectedEndOfStatement = 1025,
-  ExpectedIntegerConstant = 1026,
-  ExpectedWhileOrUntil = 1027,
-  ExpectedWith = 1029,
-  InvalidNumber = 1031,
-  InvalidCharacter = 1032,
-  UnterminatedString = 1033,
-  InvalidUseOfMe = 1037,
-  LoopWithoutDo = 1038,
-  InvalidExit = 1039,
-  InvalidForVariable = 1040,
-  NameRedefined = 1041,
-  MustBeFirstStatement = 1042,
-  CannotUseBracketsForSub = 1044,
-  ExpectedLiteral = 1045,
-  ExpectedIn = 1046,
-  ExpectedClass = 1047,
-  MustBeInsideClass = 1048,
-  ExpectedLetSetGet = 1049,
-  ExpectedProperty = 1050,
-  InconsistentArguments = 1051,
-  SeveralDefaults = 1052,
-  EventHasArguments = 1053,
-  PropertyNeedsArgument = 1054,
-  UnexpectedNext = 1055,
-  DefaultOnWrongMember = 1056,
-  DefaultMustBePublic = 1057,
-  DefaultOnlyOnGet = 1058
-};
-
-[[noreturn]] void FailSyntax(TSyntaxError error, const TSource& source, int line, int column);
-
 // Cuts a text into tokens, which refer to it. The last one is the end of the text. Comments are left out, and
 // so are line breaks behind "_".
 std::vector<TToken> ReadTokens(const TSource& source, const QString& text);
+
+// Goes through the tokens of a text, and raises what is wrong with them.
+class TTokenReader {
+ public:
+  TTokenReader(const std::shared_ptr<const TSource>& source, const QString& text)
+      : FSource(source), FTokens(ReadTokens(*source, text)) {}
+  virtual ~TTokenReader() = default;
+
+ protected:
+  // One level deeper, until the end of the scope.
+  struct TNesting {
+    explicit TNesting(TTokenReader& reader) : Reader(reader), Before(reader.FNesting) { Reader.GoDeeper(); }
+    ~TNesting() { Reader.FNesting = Before; }
+    TTokenReader& Reader;
+    const int Before;
+  };
+  void GoDeeper();
+  int GetNesting() const { return FNesting; }
+
+  const TToken& Next(size_t distance = 0) const { return At(FNext + distance); }
+  const TToken& Last() const { return FTokens[FNext - 1]; }  // that has been taken
+  const TToken& At(size_t index) const { return FTokens[std::min(index, FTokens.size() - 1)]; }
+  size_t GetPosition() const { return FNext; }
+
+  const TToken& Take() { return FTokens[FNext < FTokens.size() - 1 ? FNext++ : FNext]; }
+  bool TakeIf(QStringView word);
+  void Expect(QStringView word, TSyntaxError error);
+  const TToken& TakeName();  // no reserved word
+
+  static bool IsReserved(const TToken& token);
+  static bool IsSeparator(const TToken& token);  // the end of a statement
+  void SkipSeparators();
+  void EndStatement();
+
+  [[noreturn]] void Fail(TSyntaxError error) const { Fail(error, Next()); }
+  [[noreturn]] void Fail(TSyntaxError error, const TToken& token) const;
+
+  const std::shared_ptr<const TSource> FSource;
+
+ private:
+  const std::vector<TToken> FTokens;
+  size_t FNext = 0;
+  int FNesting = 0;
+};
 
 }  // namespace Tarvo::VBScript

@@ -32,6 +32,13 @@ TValue PassArgument(const TExpression* argument, bool byReference, TFrame& calle
   return variable ? TValue(variable) : argument->Evaluate(caller).ForVariable();
 }
 
+bool IsInProcedure(const TFrame* frame) { return frame && frame->Owner->Procedure.Line > 0; }
+
+TSurroundings SurroundingsOf(const TFrame* frame) {
+  return IsInProcedure(frame) ? TSurroundings{&frame->Owner->Procedure, frame->WithObjects.size()}
+                              : TSurroundings();
+}
+
 }  // namespace
 
 TSlots::TSlots(TSlotStack& stack, size_t count)
@@ -170,6 +177,17 @@ TValue TMachine::Call(const TProcedure& procedure, const std::shared_ptr<TInstan
   return Run(frame);
 }
 
+// Runs a text in the midst of a procedure, or outside of all.
+template <class F>
+TValue TMachine::RunInside(TFrame* frame, const TProcedure& text, F run) {
+  if (IsInProcedure(frame)) {
+    TFrame own(*frame, text);
+    return run(own);
+  }
+  TFrame own(*this, text, nullptr);
+  return run(own);
+}
+
 TValue TMachine::Run(TFrame& frame) {
   struct TScope {
     TScope(TMachine& machine, TFrame* frame)
@@ -201,35 +219,18 @@ TValue TMachine::Run(TFrame& frame) {
   return std::move(frame.Variables[frame.Procedure.Parameters.size()]);
 }
 
-TValue TMachine::Evaluate(const QString& expression, TFrame* frame) {
+TValue TMachine::Evaluate(const QString& text, TFrame* frame) {
   const TLocaleScope locale(Locale);
-  const auto source = std::make_shared<TSource>();
-  const bool isInProcedure = frame && frame->Owner->Procedure.Line > 0;
-  const auto program = ParseExpression(
-      *this, source, expression,
-      isInProcedure ? TSurroundings{&frame->Owner->Procedure, frame->WithObjects.size()} : TSurroundings());
-  std::optional<TFrame> own;
-  if (isInProcedure)
-    own.emplace(*frame, program->Main);
-  else
-    own.emplace(*this, program->Main, nullptr);
-  return program->Expression->Evaluate(*own);
+  TProcedure procedure;
+  procedure.Source = std::make_shared<TSource>();
+  const TExpressionPointer expression = ParseExpression(*this, procedure.Source, text, SurroundingsOf(frame));
+  return RunInside(frame, procedure, [&](TFrame& own) { return expression->Evaluate(own); });
 }
 
 void TMachine::Execute(const QString& text, TFrame* frame) {
-  const auto source = std::make_shared<TSource>();
-  const bool isInProcedure = frame && frame->Owner->Procedure.Line > 0;
-  const auto program = ParseProgram(
-      *this, source, text,
-      isInProcedure ? TSurroundings{&frame->Owner->Procedure, frame->WithObjects.size()} : TSurroundings());
+  const auto program = ParseProgram(*this, std::make_shared<TSource>(), text, SurroundingsOf(frame));
   Declare(program);
-  if (isInProcedure) {
-    TFrame own(*frame, program->Main);
-    Run(own);
-  } else {
-    TFrame own(*this, program->Main, nullptr);
-    Run(own);
-  }
+  RunInside(frame, program->Main, [this](TFrame& own) { return Run(own); });
 }
 
 void TMachine::SetLineHook(TLineHook hook) {

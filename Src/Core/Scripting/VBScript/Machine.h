@@ -126,7 +126,7 @@ class TMachine {
   TValue Call(const TProcedure& procedure, const std::shared_ptr<TInstance>& me, std::span<TValue> arguments);
 
   // In the midst of a procedure, or outside of all when there is no frame.
-  TValue Evaluate(const QString& expression, TFrame* frame);
+  TValue Evaluate(const QString& text, TFrame* frame);
   void Execute(const QString& text, TFrame* frame);
 
   TFrame* GetFrame() const { return FFrame; }  // the innermost one that runs
@@ -166,6 +166,8 @@ class TMachine {
   // Makes the procedures, classes and variables of a text known. Keeps it when anything may refer to it.
   void Declare(const std::shared_ptr<TProgram>& program);
   TValue Run(TFrame& frame);
+  template <class F>
+  TValue RunInside(TFrame* frame, const TProcedure& text, F run);
   void Attend(TFrame& frame);
 
   const std::shared_ptr<TScriptContext> FContext;

@@ -13,7 +13,7 @@ struct TSurroundings {
 // Reads a whole text. Raises the first mistake in it.
 std::shared_ptr<TProgram> ParseProgram(TMachine& machine, const std::shared_ptr<const TSource>& source,
                                        const QString& text, const TSurroundings& surroundings = {});
-std::shared_ptr<TProgram> ParseExpression(TMachine& machine, const std::shared_ptr<const TSource>& source,
-                                          const QString& text, const TSurroundings& surroundings = {});
+TExpressionPointer ParseExpression(TMachine& machine, const std::shared_ptr<const TSource>& source,
+                                   const QString& text, const TSurroundings& surroundings = {});
 
 }  // namespace Tarvo::VBScript

@@ -131,7 +131,6 @@ struct TProcedure {
 // What a member of a class does when it is read or called, assigned and assigned by Set.
 struct TClassMember {
   QString Name;
-  bool IsPublic = true;
   bool IsProperty = false;
   int Field = -1;
   const TProcedure *Get = nullptr, *Let = nullptr, *Set = nullptr;
@@ -140,7 +139,7 @@ struct TClassMember {
 class TClassDefinition {
  public:
   QString Name;
-  TNameMap<TClassMember> Members;
+  TNameMap<TClassMember> Members, PublicMembers;
   int FieldCount = 0;
   std::vector<TProcedure::TInitialValue> InitialValues;
   QString DefaultMember;
@@ -161,7 +160,6 @@ struct TProgram {
   std::vector<std::unique_ptr<TClassDefinition>> Classes;
   std::vector<std::pair<TGlobal*, const TClassDefinition*>> GlobalClasses;
   TProcedure Main;
-  TExpressionPointer Expression;  // where the text is one
 };
 
 }  // namespace Tarvo::VBScript
