@@ -247,6 +247,12 @@ TEST(VBScript, SaysWhereAScriptFails) {
        u"450 Wrong number of arguments or invalid property assignment: 'S' (Test 2:1)"_s},
       {u"Option Explicit\nDim a\na = 1\nb = a"_s, u"500 Variable is undefined: 'b' (Test 4:1)"_s},
 
+      {u"\nExecute \"\" & vbLf & vbLf & \"x = 1 / 0\""_s, u"11 Division by zero (Test 2:1)"_s},
+      {u"\nx = Eval(\"1 +\")"_s, u"1023 Expected expression (Test 2:1)"_s},
+      {u"Class T\nPrivate Property Let P(v) : End Property\nPublic Property Get P : End Property\nEnd Class\n"
+       "Set t1 = New T : x = t1.P : t1.P = 1"_s,
+       u"438 Object doesn't support this property or method: 'P' (Test 5:29)"_s},
+
       {u"Print 1\nIf x = 1\nPrint 2"_s, u"1017 Expected 'Then' (Test 2:9)"_s},
       {u"Sub S\nPrint 1"_s, u"1014 Expected 'End' (Test 2:8)"_s},
       {u"x = (1 + 2"_s, u"1006 Expected ')' (Test 1:11)"_s},

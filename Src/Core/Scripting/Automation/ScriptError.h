@@ -20,11 +20,8 @@ enum class TScriptErrorNumber {
   FileNotFound = 53,
   BadFileMode = 54,
   FileAlreadyExists = 58,
-  DiskFull = 61,
   InputPastEndOfFile = 62,
   PermissionDenied = 70,
-  DiskNotReady = 71,
-  PathFileAccess = 75,
   PathNotFound = 76,
   ObjectNotSet = 91,
   ForLoopNotInitialized = 92,
@@ -61,11 +58,11 @@ class EScriptError : public EException {
   int GetNumber() const { return FNumber; }
   const QString& GetDescription() const { return FDescription; }
   const QString& GetSource() const { return FSource; }  // who has raised it; empty: what runs the script
-  bool HasSubject() const { return FDescription.size() < GetMessage().size(); }
 
   const TScriptPosition& GetPosition() const { return FPosition; }
   // Says who has raised the error and where, unless that is known already.
   void SetOrigin(const QString& source, const TScriptPosition& position);
+  void ForgetPosition() { FPosition = {}; }
 
  private:
   int FNumber;

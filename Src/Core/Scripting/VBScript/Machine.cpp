@@ -224,13 +224,18 @@ TValue TMachine::Evaluate(const QString& text, TFrame* frame) {
   TProcedure procedure;
   procedure.Source = std::make_shared<TSource>();
   const TExpressionPointer expression = ParseExpression(*this, procedure.Source, text, SurroundingsOf(frame));
-  return RunInside(frame, procedure, [&](TFrame& own) { return expression->Evaluate(own); });
+  try {
+    return RunInside(frame, procedure, [&](TFrame& own) { return expression->Evaluate(own); });
+  } catch (EScriptError& error) {
+    error.SetOrigin(RuntimeSource(), {{}, 1, 1});
+    throw;
+  }
 }
 
-void TMachine::Execute(const QString& text, TFrame* frame) {
+TValue TMachine::Execute(const QString& text, TFrame* frame) {
   const auto program = ParseProgram(*this, std::make_shared<TSource>(), text, SurroundingsOf(frame));
   Declare(program);
-  RunInside(frame, program->Main, [this](TFrame& own) { return Run(own); });
+  return RunInside(frame, program->Main, [this](TFrame& own) { return Run(own); });
 }
 
 void TMachine::SetLineHook(TLineHook hook) {

@@ -127,7 +127,7 @@ class TMachine {
 
   // In the midst of a procedure, or outside of all when there is no frame.
   TValue Evaluate(const QString& text, TFrame* frame);
-  void Execute(const QString& text, TFrame* frame);
+  TValue Execute(const QString& text, TFrame* frame);
 
   TFrame* GetFrame() const { return FFrame; }  // the innermost one that runs
 

@@ -64,19 +64,28 @@ TValue GetRef(TFrame& frame, TValues arguments) {
   return TValue(std::shared_ptr<IDispatch>(std::make_shared<TProcedureReference>(frame.Machine, *procedure)));
 }
 
+// An error in a text that the script has made itself is where it runs that text.
+template <class F>
+TValue RunOwnText(F run) {
+  try {
+    return run();
+  } catch (EScriptError& error) {
+    if (error.GetPosition().Text.isEmpty()) error.ForgetPosition();
+    throw;
+  }
+}
+
 TValue Eval(TFrame& frame, TValues arguments) {
   if (arguments[0].GetKind() != TKind::Text) return arguments[0];
-  return frame.Machine.Evaluate(arguments[0].GetText(), &frame);
+  return RunOwnText([&] { return frame.Machine.Evaluate(arguments[0].GetText(), &frame); });
 }
 
 TValue Execute(TFrame& frame, TValues arguments) {
-  frame.Machine.Execute(arguments[0].ToText(), &frame);
-  return {};
+  return RunOwnText([&] { return frame.Machine.Execute(arguments[0].ToText(), &frame); });
 }
 
 TValue ExecuteGlobal(TFrame& frame, TValues arguments) {
-  frame.Machine.Execute(arguments[0].ToText(), nullptr);
-  return {};
+  return RunOwnText([&] { return frame.Machine.Execute(arguments[0].ToText(), nullptr); });
 }
 
 TValue GetLocale(TFrame& frame, TValues) { return {TKind::Long, qint64(frame.Machine.Locale.ID)}; }
