@@ -239,7 +239,7 @@ TValue TMachine::Execute(const QString& text, TFrame* frame) {
 }
 
 void TMachine::SetLineHook(TLineHook hook) {
-  FLineHook = std::move(hook);
+  FLineHook = hook ? std::make_shared<const TLineHook>(std::move(hook)) : nullptr;
   if (FLineHook)
     FAttention |= Hook;
   else
@@ -248,7 +248,8 @@ void TMachine::SetLineHook(TLineHook hook) {
 
 void TMachine::Attend(TFrame& frame) {
   CheckStop();
-  if (FLineHook) FLineHook(PositionOf(frame), FDepth);
+  // The hook may set another one.
+  if (const auto hook = FLineHook) (*hook)(PositionOf(frame), FDepth);
 }
 
 void TMachine::SetLastError(const EScriptError& error) {

@@ -182,7 +182,7 @@ class TMachine {
   std::set<TScriptObject*> FObjects;  // that have not ended
 
   std::atomic<int> FAttention = 0;
-  TLineHook FLineHook;
+  std::shared_ptr<const TLineHook> FLineHook;
   std::optional<EScriptError> FLateError;
   const std::stop_callback<std::function<void()>> FOnStop;
 };
