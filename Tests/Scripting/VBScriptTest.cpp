@@ -114,6 +114,9 @@ TEST(VBScript, RunsStatements) {
       {u"x = 1 + _ \n 2 ' comment _\nRem x = 5\nPrint x, [x], _\n[a b]"_s, u"3 3 "_s},
       {u"Print \"a\"\"b\" & vbTab & 'c\n\"d\"\nPrint 1"_s, {}},  // a comment ends the line
 
+      {u"header = 1 : offset = 2 : Print \"a\"&header&offset&&HF & &O17"_s, u"a121515"_s},
+      {u"[_a] = 1 : [End] = 2 : Print [_a] + [end]"_s, u"3"_s},
+
       // Arrays are values.
       {u"Dim a(2) : a(1) = 5 : b = a : b(1) = 6 : Print a(1), b(1), UBound(a)"_s, u"5 6 2"_s},
       {u"ReDim a(1, 2) : a(1, 2) = 7 : ReDim Preserve a(1, 4) : Print a(1, 2), UBound(a, 2)"_s, u"7 4"_s},

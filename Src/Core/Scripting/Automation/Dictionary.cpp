@@ -22,13 +22,13 @@ void TDictionary::Describe(TClass<TDictionary, TAutomationObject>& c) {
   c.Method("_NewEnum", &TDictionary::GetKeys);
 }
 
-// Numbers are the same key in whatever kind they come; other kinds never meet.
+// Numbers are the same key in whatever kind they come, and nothing counts as 0; other kinds never meet.
 QString TDictionary::IndexOf(const TVariant& key) const {
   using enum TVariant::TKind;
   switch (key.GetKind()) {
-    case Empty:
     case Null:
-      return QString::number(int(key.GetKind()));
+      return u"null"_s;
+    case Empty:
     case Boolean:
     case Integer:
     case Int64:

@@ -33,7 +33,8 @@ class TLexer {
     do {
       SkipBlanks();
       FTokens.push_back(Read());
-      if (FTokens.back().Is(u"Rem")) {
+      const bool isMember = FTokens.size() > 1 && FTokens[FTokens.size() - 2].Is(u".");
+      if (FTokens.back().Is(u"Rem") && !isMember) {
         FTokens.pop_back();
         SkipLine();
       }
@@ -105,9 +106,9 @@ class TLexer {
     } else if (IsDigit(c) || (c == u'.' && IsDigit(At(1)))) {
       token.Kind = TTokenKind::Literal;
       token.Value = ReadNumber();
-    } else if (c == u'&' && u"hHoO"_s.contains(At(1)) && IsBasedDigit(At(2))) {
+    } else if (const int base = GetBase(); base != 0) {
       token.Kind = TTokenKind::Literal;
-      token.Value = ReadBasedNumber();
+      token.Value = ReadBasedNumber(base);
     } else {
       token.Kind = TTokenKind::Symbol;
       token.Text = ReadSymbol();
@@ -116,7 +117,19 @@ class TLexer {
     return token;
   }
 
-  static bool IsBasedDigit(QChar c) { return IsDigit(c) || (c.toLower() >= u'a' && c.toLower() <= u'f'); }
+  static bool IsDigitOf(int base, QChar c) {
+    const QChar letter = c.toLower();
+    return base == 16 ? IsDigit(c) || (letter >= u'a' && letter <= u'f') : c >= u'0' && c <= u'7';
+  }
+
+  // That of a number such as &HFF or &O17, which begins here. 0 where "&" stands before a name: text&header.
+  int GetBase() const {
+    if (At() != u'&') return 0;
+    const int base = At(1).toLower() == u'h' ? 16 : At(1).toLower() == u'o' ? 8 : 0;
+    qsizetype end = 2;
+    while (base != 0 && IsDigitOf(base, At(end))) ++end;
+    return end > 2 && !IsNamePart(At(end)) ? base : 0;
+  }
 
   void ReadEscapedName(TToken& token) {
     const qsizetype end = FText.indexOf(u']', FPosition);
@@ -176,11 +189,11 @@ class TLexer {
   }
 
   // As many digits as fit 16 bits are an Integer, which can make it negative; a final "&" makes it a Long.
-  TValue ReadBasedNumber() {
-    const int base = At(1).toLower() == u'h' ? 16 : 8;
+  TValue ReadBasedNumber(int base) {
     FPosition += 2;
     bool isValid = false;
-    const quint64 bits = TakeWhile(IsBasedDigit).toULongLong(&isValid, base);
+    const quint64 bits =
+        TakeWhile([base](QChar c) { return IsDigitOf(base, c); }).toULongLong(&isValid, base);
     if (!isValid || bits > 0xFFFFFFFF) Fail(TSyntaxError::SyntaxError);
     const bool isLong = At() == u'&' && !IsNamePart(At(1));
     if (isLong) ++FPosition;
