@@ -1,14 +1,19 @@
 // The smallest host: opens a project file, runs it and prints the run.
 //
 //   RunProject FILE
+//
+// It has the plug-ins that stand beside it, but for those that the user has disabled.
 #include <csignal>
 #include <cstdio>
 #include <thread>
 
+#include <QDir>
 #include <QFileInfo>
 
 #include "Init/Init.h"
 #include "Messaging/Dispatchers.h"
+#include "Packages/List.h"
+#include "Packages/LoaderService.h"
 #include "RunPrinter.h"
 #include "Stepping/DependencyRunner.h"
 #include "Stepping/ProjectRunner.h"
@@ -61,6 +66,30 @@ void StopWhenInterrupted(TProjectRunner& runner) {
     sigwait(&signals, &signal);
     std::_Exit(128 + signal);
   }).detach();
+}
+
+void ReportPackage(const QString& package, const QString& error) {
+  std::fprintf(stderr, "%s: %s\n", qUtf8Printable(package), qUtf8Printable(error));
+}
+
+void LoadPlugIns() {
+  TCorePackageLoaderService& loader = CorePackageLoaderService();
+  loader.SetErrorCallback([](TPackageErrorReason reason, const QString& package, const QString& error) {
+    if (reason == TPackageErrorReason::erLoadingError) ReportPackage(package, error);
+  });
+  loader.LoadPackages(false);
+
+  TKQPackagesList list;
+  list.Load();
+  TPackageLoadContext context(false);
+  for (const QString& name : QDir(TPathUtils::GetAppPath()).entryList({u"*.bpl"_s}, QDir::Files)) {
+    if (list.IsKnownPackage(name)) continue;
+    try {
+      loader.LoadPackage(name, context);
+    } catch (const std::exception&) {
+      ReportPackage(name, CurrentExceptionMessage());
+    }
+  }
 }
 
 int RunProject(const QString& fileName) {
@@ -119,6 +148,7 @@ int main(int argc, char** argv) {
   RefuseIncompleteProjects();
   int code = BuildFailed;
   try {
+    LoadPlugIns();
     code = RunProject(fileName);
   } catch (const std::exception& error) {
     code = Fail(BuildFailed, QString::fromUtf8(error.what()));
