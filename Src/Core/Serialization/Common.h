@@ -119,7 +119,8 @@ class ESerializableClassNotFound : public EException {
   QString FClassTypeName;
 };
 
-// What a reader cannot take from a file: an object with everything below it, or a value.
+// What a reader cannot take from a file, or a project not keep in one: an object with everything below it, or
+// a value.
 struct TOmission {
   enum class TKind { UnknownClass, Object, Value };
 
