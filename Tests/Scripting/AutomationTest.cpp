@@ -92,6 +92,7 @@ TEST_F(Automation, TextStreams) {
   } cases[] = {{u"fso.OpenTextFile \"no.txt\""_s, u"53"_s},
                {u"fso.OpenTextFile \"no/no.txt\", 2, True"_s, u"76"_s},
                {u"fso.CreateTextFile \"a.txt\", False"_s, u"58"_s},
+               {u"Set f = fso.OpenTextFile(\"/dev/full\", 2) : f.Write \"x\" : f.Close"_s, u"9999"_s},
                {u"fso.OpenTextFile(\"a.txt\").Write \"x\""_s, u"54"_s},
                {u"Set f = fso.OpenTextFile(\"a.txt\") : f.ReadAll : f.ReadLine"_s, u"62"_s}};
   for (const auto& [text, error] : cases)
@@ -116,9 +117,10 @@ TEST_F(Automation, FilesAndFolders) {
   EXPECT_EQ(Run(begin + uR"(
     Print fso.GetBaseName("/a/b.c.txt"), fso.GetExtensionName("/a/b.c.txt"), fso.GetFileName("C:\a\b"),
     Print fso.GetParentFolderName("/a/b/"), fso.BuildPath("/a", "b"), fso.GetParentFolderName("/") = ""
+    Print fso.GetFolder("/").SubFolders("tmp").Path
     Print fso.DriveExists("/"), fso.GetDrive(fso.GetDriveName("x")).TotalSize > 0, fso.Drives.Count > 0
   )"_s),
-            u"b.c txt b  /a /a/b True True True True"_s);
+            u"b.c txt b  /a /a/b True /tmp True True True"_s);
 
   ReplaceFile(Path(u"keep"_s), "1");
   QFile::link(Path(u"e"_s), Path(u"link"_s));

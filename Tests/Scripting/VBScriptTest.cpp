@@ -246,6 +246,8 @@ TEST(VBScript, SaysWhereAScriptFails) {
       {u"Set x = New TMissing"_s, u"506 Class not defined: 'TMissing' (Test 1:1)"_s},
       {u"Set x = CreateObject(\"No.Such\")"_s,
        u"429 ActiveX component can't create object: 'No.Such' (Test 1:1)"_s},
+      {u"Set x = GetObject(\"winmgmts:\")"_s,
+       u"429 ActiveX component can't create object: 'winmgmts:' (Test 1:1)"_s},
       {u"Sub S(a) : End Sub\nS"_s,
        u"450 Wrong number of arguments or invalid property assignment: 'S' (Test 2:1)"_s},
       {u"Option Explicit\nDim a\na = 1\nb = a"_s, u"500 Variable is undefined: 'b' (Test 4:1)"_s},

@@ -178,7 +178,7 @@ std::shared_ptr<TFileSystemItem> TFolderEntries::MakeItem(const QString& path) c
 }
 
 std::shared_ptr<TFileSystemItem> TFolderEntries::GetItem(const QString& name) const {
-  const QString path = FPath + u'/' + name;
+  const QString path = IncludeTrailingPathDelimiter(FPath) + name;
   const QFileInfo info(path);
   if (name.isEmpty() || !info.exists() || info.isDir() != FHasFolders)
     throw EScriptError(FHasFolders ? PathNotFound : FileNotFound, path);
@@ -194,7 +194,7 @@ TVariant TFolderEntries::GetItems() const {
 
 std::shared_ptr<TFolderItem> TFolderEntries::Add(const QString& name) const {
   if (!FHasFolders) throw EScriptError(NoSuchMember, u"Add"_s);
-  const QString path = FPath + u'/' + name;
+  const QString path = IncludeTrailingPathDelimiter(FPath) + name;
   CreateFolder(path);
   return New<TFolderItem>(FContext, path);
 }
@@ -245,7 +245,7 @@ void TFolderItem::Delete(bool isForced) const { DeleteFolder(FPath, isForced); }
 
 std::shared_ptr<TTextStream> TFolderItem::CreateTextFile(const QString& name, const TVariant& overwrite,
                                                          bool isUnicode) const {
-  return CreateForScript(FPath + u'/' + name, BooleanOr(overwrite, true), isUnicode);
+  return CreateForScript(IncludeTrailingPathDelimiter(FPath) + name, BooleanOr(overwrite, true), isUnicode);
 }
 
 void TDriveItem::Describe(TClass<TDriveItem, TAutomationObject>& c) {

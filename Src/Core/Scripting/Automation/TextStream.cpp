@@ -3,7 +3,6 @@
 #include <QFileInfo>
 
 #include "Scripting/Automation/ScriptError.h"
-#include "Utils/Files/BufferedFileStream.h"
 #include "Utils/Files/Files.h"
 #include "Utils/Host.h"
 #include "Utils/Objects/ClassTable.h"
@@ -27,22 +26,28 @@ class TFileSource : public ITextSource {
   QString FText;
 };
 
+// Also a device or a named pipe.
 class TFileTarget : public ITextTarget {
  public:
   TFileTarget(const QString& path, QIODevice::OpenMode mode, TTextEncoding encoding)
-      : FStream(path, mode, BufferSize), FEncoding(encoding) {
-    FStream.seek(FStream.size());
-    if (FStream.size() == 0 && encoding != TTextEncoding::Utf8 && encoding != TTextEncoding::Ansi)
-      WriteBytes(FStream, GetByteOrderMark(encoding));
+      : FFile(path), FEncoding(encoding) {
+    if (!FFile.open(mode | QIODevice::Unbuffered))
+      throw EException(Format(u"Cannot write file \"%s\". %s", path, FFile.errorString()));
+    if (FFile.size() == 0 && encoding != TTextEncoding::Utf8) FBuffer = GetByteOrderMark(encoding);
   }
-  void Write(QStringView text) override { WriteBytes(FStream, EncodeText(text, FEncoding)); }
-  void Close() override { FStream.FlushBuffer(); }
+  void Write(QStringView text) override {
+    constexpr qsizetype longestWait = 64 * 1024;
+    FBuffer += EncodeText(text, FEncoding);
+    if (FBuffer.size() >= longestWait) Flush();
+  }
+  void Close() override { Flush(); }
 
  private:
-  static constexpr qsizetype BufferSize = 64 * 1024;
+  void Flush() { WriteBytes(FFile, std::exchange(FBuffer, {})); }
 
-  TBufferedFileStream FStream;
+  QFile FFile;
   const TTextEncoding FEncoding;
+  QByteArray FBuffer;
 };
 
 // That of the text which is there already.
@@ -165,8 +170,8 @@ std::shared_ptr<TTextStream> OpenTextFile(const QString& path, TTextFileMode mod
   const TTextEncoding encoding = isAppending ? EncodingOf(path)
                                  : isUtf16   ? TTextEncoding::Utf16LE
                                              : TTextEncoding::Utf8;
-  return New<TTextStream>(std::make_unique<TFileTarget>(
-      path, isAppending ? QIODevice::ReadWrite : QIODevice::WriteOnly, encoding));
+  return New<TTextStream>(
+      std::make_unique<TFileTarget>(path, isAppending ? QIODevice::Append : QIODevice::WriteOnly, encoding));
 }
 
 }  // namespace Tarvo

@@ -58,6 +58,12 @@ TValue CreateObject(TFrame& frame, TValues arguments) {
   return TValue(CreateAutomationObject(arguments[0].ToText(), frame.Machine.GetContext()));
 }
 
+// There are no objects here but those that scripts make.
+TValue GetObject(TFrame&, TValues arguments) {
+  throw EScriptError(CannotCreateObject,
+                     ArgumentOr(arguments, 1, ArgumentOr(arguments, 0, TValue())).ToText());
+}
+
 TValue GetRef(TFrame& frame, TValues arguments) {
   const TProcedure* const procedure = frame.Machine.FindProcedure(arguments[0].ToText());
   if (!procedure) throw EScriptError(InvalidCall);
@@ -114,6 +120,7 @@ constexpr TBuiltIn Functions[] = {
     {u"Execute", 1, 1, Execute, false},
     {u"ExecuteGlobal", 1, 1, ExecuteGlobal, false},
     {u"GetLocale", 0, 0, GetLocale},
+    {u"GetObject", 0, 2, GetObject, false},
     {u"GetRef", 1, 1, GetRef},
     {u"ScriptEngine", 0, 0, ScriptEngine},
     {u"ScriptEngineBuildVersion", 0, 0, BuildVersion},
