@@ -78,6 +78,28 @@ TEST_F(Page, KeepsANameInSightThatIsNotOffered) {
   EXPECT_EQ(Get<QComboBox>(u"FileSet"_s).placeholderText(), u"Gone"_s);
 }
 
+TEST_F(Page, ScrollsWithoutChangingWhatIsUnderTheMouse) {
+  Open();
+  auto& level = Get<QComboBox>(u"Level"_s);
+  const auto turnWheel = [&] {
+    QWheelEvent event({}, {}, {}, {0, -120}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+    QApplication::sendEvent(&level, &event);
+    return level.currentIndex();
+  };
+  EXPECT_EQ(turnWheel(), 0);
+  level.setFocus();
+  EXPECT_EQ(turnWheel(), 1);
+}
+
+TEST_F(Page, TakesTextsAsTheyAreTyped) {
+  Open();
+  auto& culture = Get<QComboBox>(u"Culture"_s);
+  QTest::keyClicks(&culture, u"d"_s);  // the beginning of a proposal
+  QTest::keyClick(&culture, Qt::Key_Return);
+  EXPECT_EQ(Sample.GetText("Culture"), u"d"_s);
+  EXPECT_EQ(culture.count(), 2);
+}
+
 TEST_F(Page, AddsEditsAndDeletesEntries) {
   Action->Rules = {u"a"_s, u"b"_s, u"c"_s};
   Open();

@@ -126,6 +126,35 @@ TEST(PropertyPage, OffersTheNamesOfTheProject) {
   EXPECT_THAT(names, ElementsAre(QString(), u"Sources"_s));
 }
 
+TEST(PropertyPage, ReachesTheOtherPagesOfItsDialog) {
+  class TFirstPage : public TPropertyPage {
+   public:
+    TFirstPage() : TPropertyPage("First") {
+      CheckBox("UseList").OnChange([this] {
+        for (TToolPage* const page : GetPages<TToolPage>()) page->SetValue("Scheme", u"told"_s);
+      });
+    }
+  } first;
+  TToolPage second;
+  class TOwner : public IPropertyPageOwner {
+   public:
+    explicit TOwner(std::vector<IPropertyPage*> pages) : FPages(std::move(pages)) {}
+    int GetPageCount() const override { return int(FPages.size()); }
+    IPropertyPage& GetPage(int index) const override { return *FPages[size_t(index)]; }
+
+   private:
+    const std::vector<IPropertyPage*> FPages;
+  } owner({&first, &second});
+  const auto tool = New<TToolAction>();
+  for (IPropertyPage* const page :
+       {static_cast<IPropertyPage*>(&first), static_cast<IPropertyPage*>(&second)}) {
+    page->SetOwner(owner);
+    page->ReadActionData(*tool);
+  }
+  first.Change(first.GetControls().front(), true);
+  EXPECT_EQ(second.GetText("Scheme"), u"told"_s);
+}
+
 TEST(PropertyPage, NamesWhatItCannotEdit) {
   TToolPage page;
   EXPECT_EQ(MessageOf([&] { page.ReadOptions(*New<TKQValidateOptions>()); }),

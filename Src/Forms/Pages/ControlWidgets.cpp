@@ -108,8 +108,25 @@ TControlWidgets MakeLines(TPropertyPage& page, const TPageControl& control) {
   return {whole, lines, redraw};
 }
 
+// The mouse wheel scrolls the page; it changes a value only after the user has gone there.
+class TWheelGuard : public QObject {
+ public:
+  explicit TWheelGuard(QWidget& field) : QObject(&field) {
+    field.setFocusPolicy(Qt::StrongFocus);
+    field.installEventFilter(this);
+  }
+
+ private:
+  bool eventFilter(QObject* object, QEvent* event) override {
+    if (event->type() != QEvent::Wheel || static_cast<QWidget*>(object)->hasFocus()) return false;
+    event->ignore();
+    return true;
+  }
+};
+
 TControlWidgets MakeNumber(TPropertyPage& page, const TPageControl& control) {
   const auto number = new QDoubleSpinBox;  // has room for 64 bits, nearly
+  new TWheelGuard(*number);
   number->setDecimals(0);
   number->setRange(double(control.GetData().Lowest), double(control.GetData().Highest));
   Connect(number, &QDoubleSpinBox::valueChanged, [&](double value) { page.Change(control, qint64(value)); });
@@ -125,6 +142,7 @@ TControlWidgets MakeNumber(TPropertyPage& page, const TPageControl& control) {
 TControlWidgets MakeMoment(TPropertyPage& page, const TPageControl& control) {
   const bool isDate = control.GetData().Kind == TKind::Date;
   const auto moment = isDate ? static_cast<QDateTimeEdit*>(new QDateEdit) : new QTimeEdit;
+  new TWheelGuard(*moment);
   if (isDate)
     moment->setCalendarPopup(true);
   else
@@ -164,7 +182,10 @@ TControlWidgets MakeOption(TPropertyPage& page, const TPageControl& control) {
 TControlWidgets MakeDropDown(TPropertyPage& page, const TPageControl& control) {
   const auto box = new QComboBox;
   const bool isEditable = control.GetData().Kind == TKind::ComboBox;
+  new TWheelGuard(*box);
   box->setEditable(isEditable);
+  box->setInsertPolicy(QComboBox::NoInsert);
+  if (isEditable) box->setCompleter(nullptr);  // what is typed counts, not what it could become
   box->setMinimumContentsLength(12);
   box->setSizeAdjustPolicy(QComboBox::AdjustToContents);
   if (isEditable) {
