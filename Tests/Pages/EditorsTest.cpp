@@ -1,5 +1,6 @@
 // Editors of the object inspector, and what is there without an IDE.
 #include "BuiltIn/CommentAction.h"
+#include "BuiltIn/PropertyEditors.h"
 #include "Pages/DesignSupport.h"
 #include "Pages/PropertyEditors.h"
 #include "PreparedDialogs.h"
@@ -16,13 +17,13 @@ using testing::IsEmpty;
 class TEditedAction : public TCommentAction {
  public:
   static void Describe(TClass<TEditedAction, TCommentAction>& c) {
-    c.Property("KeyFile", &TEditedAction::KeyFile);
+    c.Property("OutputFile", &TEditedAction::OutputFile);
     c.Property("Folder", &TEditedAction::Folder);
     c.Property("Target", &TEditedAction::Target);
     c.Property("Page", &TEditedAction::Page);
     c.Property("Lines", &TEditedAction::Lines);
   }
-  QString KeyFile, Folder, Target, Page = u"Options"_s;
+  QString OutputFile, Folder, Target, Page = u"Options"_s;
   TStringList Lines = {u"a"_s};
 
   std::vector<std::shared_ptr<IVariable>> GetVariablesList(const TVariableFilter& filter) const override {
@@ -32,14 +33,10 @@ class TEditedAction : public TCommentAction {
 };
 class TDescendant : public TEditedAction {};
 
-class TKeyFileEdit : public TSaveAsEdit {
-  QString GetFilter() const override { return u"Key Files (*.snk)|*.snk"_s; }
-};
-
 class PropertyEditors : public testing::Test {
  protected:
   static void SetUpTestSuite() {
-    RegisterPropertyEditor<TEditedAction, TKeyFileEdit>("KeyFile");
+    RegisterPropertyEditor<TEditedAction, TKQLogFileEdit>("OutputFile");
     RegisterPropertyEditor<TEditedAction, TSelectDirectoryEditor>("Folder");
     RegisterPropertyEditor<TEditedAction, TVariablesListPropertyEditor>("Target");
     RegisterPropertyEditor<TEditedAction, TShowActionPropertiesEditor>("Page");
@@ -54,15 +51,16 @@ class PropertyEditors : public testing::Test {
 
 TEST_F(PropertyEditors, ChooseFilesAndFolders) {
   Dialogs.Files = {u"/none/my"_s};
-  Open(u"KeyFile"_s)->Edit();
-  EXPECT_EQ(Action->KeyFile, u"/none/my.snk"_s);
+  Open(u"OutputFile"_s)->Edit();
+  EXPECT_EQ(Action->OutputFile, u"/none/my.html"_s);
   EXPECT_TRUE(Dialogs.LastFileDialog.IsSave);
-  Open(u"KeyFile"_s)->Edit();  // cancelled
-  EXPECT_EQ(Action->KeyFile, u"/none/my.snk"_s);
+  Open(u"OutputFile"_s)->Edit();  // cancelled
+  EXPECT_EQ(Action->OutputFile, u"/none/my.html"_s);
   Dialogs.Folders = {u"/none"_s};
   Open(u"Folder"_s)->Edit();
   EXPECT_EQ(Action->Folder, u"/none"_s);
-  EXPECT_THAT(Dialogs.Shown, ElementsAre(u"Select File"_s, u"Select File"_s, u"Select Directory"_s));
+  EXPECT_THAT(Dialogs.Shown,
+              ElementsAre(u"Select Output File"_s, u"Select Output File"_s, u"Select Directory"_s));
 }
 
 TEST_F(PropertyEditors, OfferVariables) {
