@@ -209,6 +209,9 @@ void DrawInAllSizes(const QString& name, const std::function<std::unique_ptr<QWi
       ExpectNothingCutOff(*window, picture.toStdString());
       const QString folder = qEnvironmentVariable("TARVO_PICTURES");
       EXPECT_TRUE(folder.isEmpty() || window->grab().save(QDir(folder).filePath(picture + u".png"_s)));
+      window->resize(window->width() * 3 / 4, window->height());
+      QApplication::processEvents();
+      ExpectNothingCutOff(*window, picture.toStdString() + ", narrow");
     }
   }
   QApplication::setFont(font);

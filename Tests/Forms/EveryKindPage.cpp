@@ -37,10 +37,10 @@ TEveryKindPage::TEveryKindPage() : TPropertyPage("Every && kind") {
   Lines("Files", "Input files").Hint("(Put each file on a new line)").Add("Add file...", OpenFiles());
   Heading("Options");
   CheckBox("LimitsSize", "Fail if image size greater than:");
-  Number("Size", "").Range(1, 10000).Unit("MB").EnabledWhen("LimitsSize");
+  Number("Size", "").Range(1, 10000).Unit("MB").EnabledWhen("LimitsSize").Hint("In the image");
   CheckBox("IsQuiet",
            "Suppress all output of the tool but for errors, also where it is asked for by the project");
-  Password("Passphrase").EnabledWhen("IsQuiet");
+  Password("Passphrase").EnabledWhen("IsQuiet").Hint("Is never shown");
   Radio("Fails", false, "Skip the children");
   Radio("Fails", true, "Fail since:");
   Date("Since", "").EnabledWhen("Fails");

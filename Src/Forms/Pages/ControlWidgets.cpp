@@ -179,6 +179,18 @@ TControlWidgets MakeOption(TPropertyPage& page, const TPageControl& control) {
           }};
 }
 
+// Whether there is something else to choose than before.
+bool HasChanged(QStringList& offered, const std::vector<TPageChoice>& choices) {
+  QStringList texts;
+  for (const TPageChoice& choice : choices) texts.push_back(choice.Text);
+  return std::exchange(offered, texts) != texts;
+}
+
+int FindChoice(const std::vector<TPageChoice>& choices, const TVariant& value) {  // -1: none
+  const auto found = std::ranges::find(choices, value, [](const auto& choice) { return *choice.Value; });
+  return found == choices.end() ? -1 : int(found - choices.begin());
+}
+
 TControlWidgets MakeDropDown(TPropertyPage& page, const TPageControl& control) {
   const auto box = new QComboBox;
   const bool isEditable = control.GetData().Kind == TKind::ComboBox;
@@ -194,24 +206,20 @@ TControlWidgets MakeDropDown(TPropertyPage& page, const TPageControl& control) {
     Connect(box, &QComboBox::activated,
             [&](int index) { page.Change(control, *page.GetChoices(control)[size_t(index)].Value); });
   }
+  const auto offered = std::make_shared<QStringList>();
   return {WithButtons(page, control, box), box, [=, &page, &control] {
             const QSignalBlocker blocker(box);
             const TVariant& value = page.GetValue(control);
             const auto choices = page.GetChoices(control);
-            bool isSame = size_t(box->count()) == choices.size();
-            for (size_t i = 0; isSame && i < choices.size(); ++i)
-              isSame = box->itemText(int(i)) == choices[i].Text;
-            if (!isSame) {
+            if (HasChanged(*offered, choices)) {
               box->clear();
-              for (const TPageChoice& choice : choices) box->addItem(choice.Text);
+              box->addItems(*offered);
             }
             if (isEditable) {
               if (box->currentText() != value.ToText()) box->setEditText(value.ToText());
               return;
             }
-            const auto chosen =
-                std::ranges::find(choices, value, [](const auto& choice) { return *choice.Value; });
-            box->setCurrentIndex(chosen == choices.end() ? -1 : int(chosen - choices.begin()));
+            box->setCurrentIndex(FindChoice(choices, value));
             // A stored name that is not offered any more stays in sight.
             if (value.GetKind() == TVariant::TKind::Text) box->setPlaceholderText(value.ToText());
           }};
@@ -225,13 +233,15 @@ TControlWidgets MakeListBox(TPropertyPage& page, const TPageControl& control) {
   Connect(box, &QListWidget::itemDoubleClicked, [&] { page.Press(control); });
   Connect(new QShortcut(Qt::Key_Return, box, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated,
           [&] { page.Press(control); });
+  const auto offered = std::make_shared<QStringList>();
   return {box, box, [=, &page, &control] {
             const QSignalBlocker blocker(box);
-            box->clear();
-            for (const TPageChoice& choice : page.GetChoices(control)) {
-              box->addItem(choice.Text);
-              if (*choice.Value == page.GetValue(control)) box->setCurrentRow(box->count() - 1);
+            const auto choices = page.GetChoices(control);
+            if (HasChanged(*offered, choices)) {
+              box->clear();
+              box->addItems(*offered);
             }
+            box->setCurrentRow(FindChoice(choices, page.GetValue(control)));
           }};
 }
 

@@ -46,13 +46,14 @@ class TEntryList : public QWidget {
   QListWidget* GetList() const { return FList; }
 
   void Redraw() {
-    const TStringList entries = TStringList::FromText(FPage.GetValue(FControl).ToText());
+    FEntries = TStringList::FromText(FPage.GetValue(FControl).ToText());
     const auto& show = FControl.GetData().Show;
-    if (entries != FEntries || show) {
+    QStringList texts;
+    for (const QString& entry : FEntries) texts.push_back(show ? show(entry) : entry);
+    if (std::exchange(FTexts, texts) != texts) {
       const int row = FList->currentRow();
-      FEntries = entries;
       FList->clear();
-      for (const QString& entry : entries) FList->addItem(show ? show(entry) : entry);
+      FList->addItems(texts);
       FList->setCurrentRow(std::min(row, FList->count() - 1), QItemSelectionModel::ClearAndSelect);
     }
     UpdateButtons();
@@ -166,6 +167,7 @@ class TEntryList : public QWidget {
   QPushButton* const FEdit = new QPushButton(u"&Edit..."_s, this);
   QPushButton* const FDelete = new QPushButton(u"&Delete"_s, this);
   TStringList FEntries;
+  QStringList FTexts;  // as they are shown
 };
 
 }  // namespace

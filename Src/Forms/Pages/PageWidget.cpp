@@ -64,32 +64,32 @@ class TPageWidget::TBuilder {
     FGrid->setColumnStretch(1, 1);
   }
 
-  std::vector<TDrawn> Build() {
+  void Build() {
     for (const TPageControl& control : FPage.GetControls()) Add(control);
     if (!FHasTall) FGrid->setRowStretch(FGrid->rowCount(), 1);
-    return std::move(FDrawn);
   }
+  std::vector<TDrawn> TakeDrawn() { return std::move(FDrawn); }
+  std::vector<QWidget*> TakeBoxes() { return std::move(FBoxes); }
 
  private:
   void Add(const TPageControl& control) {
-    const TPageControl::TData& data = control.GetData();
     if (!IsField(control)) return AddText(control);
+    const TPageControl::TData& data = control.GetData();
     const TControlWidgets widgets = MakeControlWidgets(FPage, control);
     if (data.Kind == TKind::Radio)
       GetGroup(data.Name).addButton(static_cast<QAbstractButton*>(widgets.Field));
     FDrawn.push_back({&control, widgets, nullptr, {widgets.Whole}});
-    if (IsPartOfOption(control) && FOption) return AddToOption(control, widgets);
-    FOption = nullptr;
-    FIndent = GetIndent(control);
-    if (IsOption(control)) {
-      FOption = &control;
-      FOptionIndent = FIndent;
-      FOptionFields = nullptr;
-      AddWide(widgets.Whole, FIndent);
-    } else if (data.Kind == TKind::Button || data.Label.isEmpty()) {
-      AddWide(widgets.Whole, FIndent, IsTall(control));
+    if (IsPartOfOption(control) && FOption) {
+      AddToOption(control, widgets);
     } else {
-      AddLabelled(control, widgets);
+      FOption = nullptr;
+      FIndent = GetIndent(control);
+      if (IsOption(control))
+        AddOption(control, widgets);
+      else if (data.Kind == TKind::Button || data.Label.isEmpty())
+        AddWide(widgets.Whole, FIndent, IsTall(control));
+      else
+        AddLabelled(control, widgets);
     }
     AddHint(control);
   }
@@ -120,23 +120,32 @@ class TPageWidget::TBuilder {
     const int row = FGrid->rowCount();
     FGrid->addWidget(Indented(label, FIndent), row, 0);
     FGrid->addWidget(widgets.Whole, row, 1, IsNarrow(control) ? Qt::AlignLeft : Qt::Alignment());
+    FIsInSecondColumn = true;
+  }
+
+  void AddOption(const TPageControl& control, const TControlWidgets& widgets) {
+    FOption = &control;
+    FOptionRow = FGrid->rowCount();
+    FOptionFields = nullptr;
+    AddWide(widgets.Whole, FIndent);
   }
 
   // Beside the option where there is room, else below it.
   void AddToOption(const TPageControl& control, const TControlWidgets& widgets) {
     if (!FOptionFields) {
       const auto fields = new QWidget;
+      FBoxes.push_back(fields);
       FOptionFields = new QHBoxLayout(fields);
       FOptionFields->setContentsMargins({});
       if (FOption->GetData().Label.size() > LongLabel) {
-        AddWide(fields, FOptionIndent + 1);
+        AddWide(fields, FIndent + 1);
       } else {
         // The option gives up the second column.
-        QWidget* const option = FGrid->itemAtPosition(FGrid->rowCount() - 1, 0)->widget();
+        QWidget* const option = FGrid->itemAtPosition(FOptionRow, 0)->widget();
         FGrid->removeWidget(option);
-        const int row = FGrid->rowCount() - 1;
-        FGrid->addWidget(option, row, 0);
-        FGrid->addWidget(fields, row, 1);
+        FGrid->addWidget(option, FOptionRow, 0);
+        FGrid->addWidget(fields, FOptionRow, 1);
+        FIsInSecondColumn = true;
       }
     }
     widgets.Field->setAccessibleName(PlainLabel(FOption->GetData().Label));
@@ -151,13 +160,14 @@ class TPageWidget::TBuilder {
     hint->setText(text);
     FDrawn.back().Parts.push_back(hint);
     FDrawn.back().Widgets.Field->setAccessibleDescription(text);
-    if (FDrawn.back().Label && !IsTall(control))
+    if (FIsInSecondColumn)
       FGrid->addWidget(hint, FGrid->rowCount(), 1);
     else
       AddWide(hint, FIndent);
   }
 
   void AddWide(QWidget* widget, int indent, bool isTall = false) {
+    FIsInSecondColumn = false;
     const int row = FGrid->rowCount();
     const bool isButton = qobject_cast<QPushButton*>(widget);
     FGrid->addWidget(Indented(widget, indent), row, 0, 1, 2, isButton ? Qt::AlignLeft : Qt::Alignment());
@@ -191,7 +201,7 @@ class TPageWidget::TBuilder {
     const auto layout = new QHBoxLayout(box);
     layout->setContentsMargins(depth * width, 0, 0, 0);
     layout->addWidget(widget);
-    FDrawn.back().Parts.push_back(box);
+    FBoxes.push_back(box);
     return box;
   }
 
@@ -206,15 +216,19 @@ class TPageWidget::TBuilder {
   QGridLayout* const FGrid;
   TNameMap<QButtonGroup*> FGroups;
   std::vector<TDrawn> FDrawn;
+  std::vector<QWidget*> FBoxes;
   const TPageControl* FOption = nullptr;  // to which fields without a label belong
   QHBoxLayout* FOptionFields = nullptr;
-  int FIndent = 0, FOptionIndent = 0;
-  bool FHasTall = false;
+  int FIndent = 0, FOptionRow = 0;
+  bool FHasTall = false, FIsInSecondColumn = false;  // the last field
 };
 
 TPageWidget::TPageWidget(TPropertyPage& page, QWidget* parent) : QScrollArea(parent), FPage(page) {
   const auto content = new QWidget;
-  FDrawn = TBuilder(FPage, *content).Build();
+  TBuilder builder(FPage, *content);
+  builder.Build();
+  FDrawn = builder.TakeDrawn();
+  FBoxes = builder.TakeBoxes();
   setWidget(content);
   setWidgetResizable(true);
   setFrameShape(NoFrame);
@@ -250,7 +264,11 @@ void TPageWidget::Focus(const TPageControl& control) {
 // A cell keeps its text until it loses the focus, which a key such as Alt+O for "OK" does not take away.
 void TPageWidget::FinishEditing() {
   QWidget* const focused = window()->focusWidget();
-  if (focused && isAncestorOf(focused)) focused->clearFocus();
+  for (const TDrawn& drawn : FDrawn) {
+    if (!focused || !drawn.Widgets.Field || !drawn.Widgets.Field->isAncestorOf(focused)) continue;
+    focused->clearFocus();
+    return drawn.Widgets.Field->setFocus();
+  }
 }
 
 void TPageWidget::Redraw() {
@@ -279,6 +297,11 @@ void TPageWidget::Redraw() {
       button->setText(BreakLine(keys.Assign(label)));
     }
     drawn.Widgets.Redraw();
+  }
+  // A box around nothing would still take a row.
+  for (QWidget* const box : FBoxes) {
+    const auto children = box->findChildren<QWidget*>(Qt::FindDirectChildrenOnly);
+    box->setHidden(std::ranges::all_of(children, &QWidget::isHidden));
   }
   if (FOnRedraw) FOnRedraw();
 }

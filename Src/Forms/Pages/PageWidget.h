@@ -38,6 +38,7 @@ class TPageWidget : public QScrollArea, private TPropertyPage::IView {
   TPropertyPage& FPage;
   std::function<void()> FOnRedraw;
   std::vector<TDrawn> FDrawn;
+  std::vector<QWidget*> FBoxes;  // which hold several controls, or one further to the right
 };
 
 }  // namespace Tarvo
