@@ -121,8 +121,8 @@ class TPageControl {
     QString Label;     // "&" stands before the key that leads here; "&&" is one "&"
     QString Governor;  // the control that it depends on first, and the values that enable it
     std::vector<TVariant> GovernorValues;
-    QString List;         // of an entry: the control that it adds to
-    bool IsList = false;  // the property is a list, not one text
+    QString List;        // of an entry: the control that it adds to
+    bool IsList = true;  // else the lines are one text, and may be broken
     bool HasUniqueNames = false;
     QString Hint, Unit, NameTitle, ValueTitle, DeleteQuestion;
     qint64 Lowest = 0, Highest = 2147483647;

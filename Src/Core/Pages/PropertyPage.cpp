@@ -133,7 +133,7 @@ void TPropertyPage::Read(const TObject& object) {
     const auto value = FindValue(control.FData.Name);
     if (!value || !value->Property) continue;
     if (control.FData.Label.isNull()) control.FData.Label = value->Property->GetCaption();
-    control.FData.IsList = value->Property->GetKind() == TValueKind::Strings;
+    control.FData.IsList = value->Property->GetKind() != TValueKind::Text;
   }
   Open();
 }
