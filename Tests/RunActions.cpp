@@ -15,9 +15,10 @@ QString ActionText(const QString& name, const QStringList& properties, const QSt
   return name + u"\nbegin\n"_s + properties.join(u'\n') + u'\n' + children + u"\nend\n"_s;
 }
 
-std::vector<QString> RunProject(const std::vector<TVariableDefinition>& variables, const QString& project) {
+std::vector<QString> RunProject(const std::vector<TVariableDefinition>& variables, const QString& project,
+                                const QString& extension) {
   const QTemporaryDir folder;
-  const QString fileName = folder.filePath(u"Test.orp5"_s);
+  const QString fileName = folder.filePath(u"Test"_s + extension);
   TFileWriter::SaveToFile(fileName, project, true, TTextEncoding::Utf8);
   const auto instance = NewApplicationInstance();
   instance->LoadProject(fileName);

@@ -20,7 +20,8 @@ std::vector<QString> RunActions(const std::vector<TVariableDefinition>& variable
 // scripts.
 QString ActionText(const QString& name, const QStringList& properties = {}, const QString& children = {});
 
-// The same as RunActions for the text of a whole project.
-std::vector<QString> RunProject(const std::vector<TVariableDefinition>& variables, const QString& project);
+// The same as RunActions for the text of a whole project, in a file with that extension.
+std::vector<QString> RunProject(const std::vector<TVariableDefinition>& variables, const QString& project,
+                                const QString& extension = u".orp5"_s);
 
 }  // namespace Tarvo

@@ -89,7 +89,8 @@ TEST_F(Upgrade, JoinsMainAndOnFailure) {
   EXPECT_EQ(Lists(u".orp"_s, List(u"default"_s, {}) + main + List(u"OnFailure"_s, Disabled)),
             Format(joined, u", disabled"_s, u"Default_(rootaction)\n"_s + Format(both, actions, actions)));
   EXPECT_EQ(Lists(u".orp2"_s, main + List(u"OnFailure"_s, {})), u"Default"_s + actions);
-  EXPECT_EQ(Lists(u".orp3"_s, main), u"Default(rootaction)\nMain"_s + actions);
+  EXPECT_EQ(Lists(u".orp3"_s, main), u"Default"_s + actions);
+  EXPECT_EQ(Lists(u".orp3"_s, List(u"Other"_s, Action)), u"Default(rootaction)\nOther"_s + actions);
 }
 
 TEST_F(Upgrade, RenamesWhatHasAnotherNameToday) {

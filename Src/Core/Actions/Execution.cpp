@@ -9,7 +9,11 @@ namespace Tarvo {
 
 void TKQAction::StartAction(const std::shared_ptr<IKQActionContext>& context) {
   Assert(context != nullptr, "An action starts without a context");
-  FShared.Lock()->Run = std::make_shared<TRun>(*this, context);
+  {
+    const auto shared = FShared.Lock();
+    shared->Run = std::make_shared<TRun>(*this, context);
+    shared->Errors.clear();
+  }
   SetActionStatus(TKQActionStatus::bsReady);
   SetRunCount(GetRunCount() + 1);
   ResetOutputMonitors();

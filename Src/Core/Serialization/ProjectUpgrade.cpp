@@ -117,14 +117,14 @@ void UpgradeDocument(const TXMLDocument& document, TProjectFileVersion version) 
 
 void UpgradeTo8(const std::shared_ptr<IKQProject>& project, const TXMLDocument& document) {
   const auto main = FindActionList(*project, u"Main"), onFailure = FindActionList(*project, u"OnFailure");
-  if (!main || !onFailure) return;
+  if (!main) return;
   MakeWayForDefaultList(*project, document);
   main->SetIsMain(false);
-  if (onFailure->GetActionCount() == 0) {
-    project->RemoveActionList(*onFailure);
-    main->SetListName(u"Default"_s);
-  } else {
+  if (onFailure && onFailure->GetActionCount() > 0) {
     project->AddChildObject(MakeDefaultList(project, *main, *onFailure));
+  } else {
+    if (onFailure) project->RemoveActionList(*onFailure);
+    main->SetListName(u"Default"_s);
   }
 }
 

@@ -17,7 +17,8 @@ bool IsOldProject(const TXMLDocument& document, TProjectFileVersion version);
 // Gives properties and objects that have changed since then their current form.
 void UpgradeDocument(const TXMLDocument& document, TProjectFileVersion version);
 
-// Old versions ran the action list "OnFailure" when "Main" had failed. A new list "Default" does the same.
+// Old versions ran the action list "Main", and "OnFailure" when that had failed. The list "Default" does the
+// same: it is a new one, or where nothing is done on failure, the former "Main".
 void UpgradeTo8(const std::shared_ptr<IKQProject>& project, const TXMLDocument& document);
 
 }  // namespace Tarvo

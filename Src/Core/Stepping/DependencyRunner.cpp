@@ -59,7 +59,7 @@ TRunResult TTargetDependencyRunner::Run(const std::shared_ptr<TTarget>& target,
     result.Success = false;
   }
   if (result.Success && !result.BuildStopped) result = RunTarget(target, params, first);
-  if (result.BuildStopped) FSettings.Run->NoteStopByCall(result);
+  FSettings.Run->NoteCall(result);
   return result;
 }
 

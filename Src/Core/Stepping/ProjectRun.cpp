@@ -169,9 +169,10 @@ TProjectRun::TActionPtr TProjectRun::GetNextAction() const {
   return state->Lists.empty() ? nullptr : state->Lists.back().Next;
 }
 
-void TProjectRun::NoteStopByCall(const TRunResult& result) {
+void TProjectRun::NoteCall(const TRunResult& result) {
   const auto state = FState.Lock();
-  if (!state->Lists.empty()) state->Lists.back().StopByCall = result;
+  if (state->Lists.empty()) return;
+  state->Lists.back().StopByCall = result.BuildStopped ? std::optional(result) : std::nullopt;
 }
 
 std::optional<TRunResult> TProjectRun::TakeStopByCall() {

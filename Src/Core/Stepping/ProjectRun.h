@@ -59,8 +59,9 @@ class TProjectRun {
   std::shared_ptr<TKQAction> GetCurrentAction() const;
   void StateChanged() const;  // the current action permits more than before, or less
 
-  // A called list has stopped the run: its caller learns of it when the calling action has ended.
-  void NoteStopByCall(const TRunResult& result);
+  // A called list has ended. When it has stopped the run, its caller learns of it when the calling action has
+  // ended: of a retried one, the last call counts.
+  void NoteCall(const TRunResult& result);
   std::optional<TRunResult> TakeStopByCall();
 
   // None, or how the last command said to go on: at the next action, or inside of what it calls.

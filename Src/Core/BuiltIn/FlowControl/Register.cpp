@@ -9,11 +9,24 @@
 #include "BuiltIn/FlowControl/IfPrevFailedAction.h"
 #include "BuiltIn/FlowControl/IfThenAction.h"
 #include "BuiltIn/FlowControl/RaiseExceptionAction.h"
+#include "BuiltIn/FlowControl/RunActionListAction.h"
 #include "BuiltIn/FlowControl/SwitchAction.h"
 #include "BuiltIn/FlowControl/TryBlock.h"
 #include "BuiltIn/FlowControl/WhileAction.h"
+#include "Pages/PropertyEditors.h"
 
 namespace Tarvo {
+
+namespace {
+
+// Where a host has no list of the action lists to choose from: the ID says nothing to people.
+class TActionListPropertyEditor : public TPropertyEditor {
+ public:
+  QString GetValue() const override { return {}; }
+  void SetValue(const QString&) override {}
+};
+
+}  // namespace
 
 void RegisterFlowControlActions() {
   TCoreActionService& service = ActionService();
@@ -36,6 +49,9 @@ void RegisterFlowControlActions() {
   service.RegisterAction<TWhileAction>(category, u"HWHILE"_s);
   service.RegisterAction<TKQForLoop>(category, u"FORLOOPACTION"_s);
   service.RegisterAction<TExitLoopAction>(category, u"HEXITLOOP"_s);
+
+  service.RegisterAction<TRunActionListAction>(category, u"RUNACTIONLIST"_s, u"Call"_s);
+  RegisterPropertyEditor<TRunActionListAction, TActionListPropertyEditor>("ActionListID");
 }
 
 }  // namespace Tarvo
