@@ -1,0 +1,42 @@
+#pragma once
+
+#include "Packages/PropertyDef.h"
+#include "Packages/PropertyPageDef.h"
+
+namespace Tarvo {
+
+enum class TKQOptionsSaveLocation { olMachine, olUser };
+
+// Options that all actions of a package share.
+struct TKQUserOptionsDef {
+  TKQUserOptionsDef() { NewOptionGUID(); }
+
+  QString OptionGUID;
+  QString OptionTitle = QStringLiteral("Options Title");  // names the section that they are stored in, too
+  QString Category, SearchKeyWords;
+  QString IconString;      // a bitmap as text
+  QString OptionsKeyName;  // kept for other readers of the file
+  TKQOptionsSaveLocation OptionsLocation = TKQOptionsSaveLocation::olMachine;
+  quint32 OptionsFrameHelpTopic = 0;
+  TPropertyDefs Properties;
+  TPropertyPageDefs OptionPages;
+
+  void NewOptionGUID();
+  void Validate(TStringList& messages);
+};
+
+// A type of property set.
+struct TKQUserPropertySetDef {
+  TKQUserPropertySetDef() { NewID(); }
+
+  QString Name = QStringLiteral("New Property Set - Rename Me!");
+  QString ID;
+  QString Description;
+  TPropertyDefs Properties;
+
+  void NewID();
+  QString GetSerializeName() const;  // under which projects store its sets
+  void Validate(TStringList& messages);
+};
+
+}  // namespace Tarvo
