@@ -125,13 +125,18 @@ TEST(PropertySet, DescribesAVersionResource) {
 
 TEST(PropertySet, CanHaveATypeOfAnActionPackage) {
   using enum TKQUserActionPropertyType;
-  PropertySetTypeRegistry().RegisterUserPropertySetType({.TypeName = u"My Release.Info"_s,
-                                                         .Properties = {{u"Build"_s, ptInteger, u"0"_s},
-                                                                        {u"Label"_s, ptString, {}},
-                                                                        {u"Date"_s, ptDateTime, {}},
-                                                                        {u"Notes"_s, ptStrings, {}},
-                                                                        {u"Final"_s, ptBoolean, {}}}});
-  PropertySetTypeRegistry().RegisterUserPropertySetType({u"WIN32 version info"_s, {}});  // taken
+  const auto definition = std::make_shared<TKQUserPropertySetDef>(),
+             taken = std::make_shared<TKQUserPropertySetDef>();
+  definition->Name = u"My Release.Info"_s;
+  definition->Properties.Add(u"Build"_s).PropertyType = ptInteger;
+  definition->Properties.back().DefaultValue = u"0"_s;
+  definition->Properties.Add(u"Label"_s);
+  definition->Properties.Add(u"Date"_s).PropertyType = ptDateTime;
+  definition->Properties.Add(u"Notes"_s).PropertyType = ptStrings;
+  definition->Properties.Add(u"Final"_s).PropertyType = ptBoolean;
+  taken->Name = u"WIN32 version info"_s;
+  PropertySetTypeRegistry().RegisterUserPropertySetType(definition);
+  PropertySetTypeRegistry().RegisterUserPropertySetType(taken);
   EXPECT_THAT(PropertySetTypeRegistry().GetPropertySetTypes(),
               ElementsAre(u"Win32 Version Numbers"_s, u"Win32 Version Info"_s, u".Net Assembly Numbers"_s,
                           u".Net Assembly Info"_s, u"My Release.Info"_s));

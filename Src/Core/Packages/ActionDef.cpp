@@ -194,19 +194,16 @@ QString TKQUserActionDef::GetFormattedDescription() const {
 // Validation.
 
 void TKQUserActionDef::Validate(TStringList& messages) {
-  const auto validate = [&messages](auto& definition) { definition.Validate(messages); };
   if (Trim(Name).isEmpty()) messages.push_back(u"Action name is blank"_s);
   if (ActionID.isEmpty()) messages.push_back(u"Action ID is blank"_s);
-  Properties.Validate(messages, u"Duplicate property name: "_s, validate);
-  Events.Validate(messages, u"Duplicate event name: "_s, validate);
+  Properties.Validate(messages, u"Duplicate property name: "_s);
+  Events.Validate(messages, u"Duplicate event name: "_s);
   if (ActionImplType == TKQUserActionImplType::atDotNet && !PropertyPageFactory.isEmpty() &&
       !PropertyPages.empty())
     messages.push_back(
         u"Property pages cannot be loaded from both a Property Page Factory Class and also from Kitforge."_s);
   ValidateDescriptionFormat(messages);
-  const QString language = GetUIScriptLanguage();
-  PropertyPages.Validate(messages, u"Duplicate property page name: "_s,
-                         [&](auto& page) { page.Validate(messages, language); });
+  PropertyPages.Validate(messages, u"Duplicate property page name: "_s, GetUIScriptLanguage());
   for (TKQUserScriptDef& script : Scripts) script.Validate(messages, ScriptLanguage);
 }
 

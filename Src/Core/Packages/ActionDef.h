@@ -1,7 +1,8 @@
 #pragma once
 
-#include "Packages/PropertyDef.h"
+#include "Packages/EventDef.h"
 #include "Packages/PropertyPageDef.h"
+#include "ProjectObjects/PropertyStore.h"
 
 namespace Tarvo {
 

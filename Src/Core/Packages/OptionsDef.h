@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Packages/PropertyDef.h"
 #include "Packages/PropertyPageDef.h"
+#include "ProjectObjects/PropertyStore.h"
 
 namespace Tarvo {
 
@@ -22,20 +22,6 @@ struct TKQUserOptionsDef {
   TPropertyPageDefs OptionPages;
 
   void NewOptionGUID();
-  void Validate(TStringList& messages);
-};
-
-// A type of property set.
-struct TKQUserPropertySetDef {
-  TKQUserPropertySetDef() { NewID(); }
-
-  QString Name = QStringLiteral("New Property Set - Rename Me!");
-  QString ID;
-  QString Description;
-  TPropertyDefs Properties;
-
-  void NewID();
-  QString GetSerializeName() const;  // under which projects store its sets
   void Validate(TStringList& messages);
 };
 

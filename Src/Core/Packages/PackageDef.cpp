@@ -68,8 +68,7 @@ bool TKQUserActionPackageDef::GetIsEncrypted() const {
 void TKQUserActionPackageDef::Validate(TStringList& messages) {
   if (Name.isEmpty()) messages.push_back(u"Package name is blank"_s);
   Options.Validate(messages);
-  SharedPages.Validate(messages, u"Duplicate shared property page name: "_s,
-                       [&](auto& page) { page.Validate(messages); });
+  SharedPages.Validate(messages, u"Duplicate shared property page name: "_s);
   TStringList names;
   for (TKQUserActionDef& action : Actions) {
     if (action.SerializeAs.isEmpty()) messages.push_back(action.Name + u": Serialize A cannot be empty"_s);

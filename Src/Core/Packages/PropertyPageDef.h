@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Packages/DefinitionList.h"
 #include "Packages/ScriptDef.h"
+#include "ProjectObjects/DefinitionList.h"
 
 namespace Tarvo {
 

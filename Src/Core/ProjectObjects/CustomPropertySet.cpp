@@ -24,7 +24,7 @@ constexpr struct TTypeRule {
 };
 
 const TTypeRule& RuleOf(const TStoredProperty& property) {
-  return *std::ranges::find(TypeRules, property.Type, &TTypeRule::Type);
+  return *std::ranges::find(TypeRules, property.Definition->PropertyType, &TTypeRule::Type);
 }
 
 }  // namespace
@@ -36,18 +36,18 @@ void TKQCustomPropertySetObject::Describe(TClass<TKQCustomPropertySetObject, TKQ
 }
 
 void TKQCustomPropertySetObject::Setup(const TPropertySetDef& definition) {
-  FTypeName.Set(definition.TypeName);
-  FPropertyStore.Define(definition.Properties);
+  FTypeName.Set(definition->Name);
+  FPropertyStore.Define(definition, definition->Properties);
 }
 
 void TKQCustomPropertySetObject::SetTypeName(const QString& name) {
   FTypeName.Set(name);
-  if (const auto definition = PropertySetTypeRegistry().GetPropertySetDef(name)) Setup(*definition);
+  if (const auto definition = PropertySetTypeRegistry().GetPropertySetDef(name)) Setup(definition);
 }
 
 TStringList TKQCustomPropertySetObject::GetPropertyList() const {
   TStringList names;
-  for (const TStoredProperty& property : FPropertyStore.GetProperties()) names.push_back(property.Name);
+  for (const TStoredProperty& property : FPropertyStore.GetProperties()) names.push_back(property.GetName());
   return names;
 }
 
@@ -82,7 +82,7 @@ void TKQCustomPropertySetObject::UpdateProperty(const QString& name, const QStri
 
 void TKQCustomPropertySetObject::WriteProperties(ICustomPropertyWriter& writer) const {
   for (const TStoredProperty& property : FPropertyStore.GetProperties())
-    writer.WriteProperty(property.Name, RuleOf(property).StoredAs, property.Text);
+    writer.WriteProperty(property.GetName(), RuleOf(property).StoredAs, property.Text);
 }
 
 // Methods come first, then the values, then what all property sets have.

@@ -25,7 +25,7 @@ class TKQCustomPropertySetObject : public TKQPropertySetObject,
   bool CanAcceptValue(const QString& name, const QString& value, QString& typeName) const override;
   QString ToString() const override { return {}; }
 
-  QString GetSerializeAs() const override { return TPropertySetDef{GetTypeName(), {}}.GetSerializeName(); }
+  QString GetSerializeAs() const override { return TKQUserPropertySetDef::GetSerializeName(GetTypeName()); }
   void UpdateProperty(const QString& name, const QString& value) override;
   void WriteProperties(ICustomPropertyWriter& writer) const override;
 

@@ -4,17 +4,34 @@
 
 #include "ProjectObjects/CustomPropertySet.h"
 #include "Serialization/Registry.h"
+#include "Utils/Host.h"
 
 namespace Tarvo {
 
-QString TPropertySetDef::GetSerializeName() const {
-  return u"propertyset."_s + LowerLetters(TypeName).remove(u' ').remove(u'.');
+void TKQUserPropertySetDef::NewID() { ID = NewGUIDString(); }
+
+QString TKQUserPropertySetDef::GetSerializeName(const QString& typeName) {
+  return u"propertyset."_s + LowerLetters(typeName).remove(u' ').remove(u'.');
 }
 
-void TKQPropertySetTypeRegistry::RegisterUserPropertySetType(const TPropertySetDef& definition) {
-  const TClassInfo& info = ClassOf<TKQCustomPropertySetObject>();
-  if (Add({definition.TypeName, &info, std::make_shared<const TPropertySetDef>(definition)}))
-    TSerializationRegistry::RegisterClass<TKQCustomPropertySetObject>(definition.GetSerializeName());
+void TKQUserPropertySetDef::Validate(TStringList& messages) {
+  if (Trim(Name).isEmpty()) messages.push_back(u"PropertySet type name is blank"_s);
+  if (ID.isEmpty()) messages.push_back(u"PropertySet ID is blank"_s);
+  Properties.Validate(messages, u"Duplicate property name: "_s);
+}
+
+void TKQPropertySetTypeRegistry::RegisterUserPropertySetType(const TPropertySetDef& definition,
+                                                             const TPropertySetDef& replaced) {
+  if (replaced) {
+    const auto types = FTypes.Lock();
+    const auto found = std::ranges::find(*types, replaced, &TType::Definition);
+    if (found != types->end() && SameLetters(found->Name, definition->Name)) {
+      found->Definition = definition;
+      return;
+    }
+  }
+  if (Add({definition->Name, &ClassOf<TKQCustomPropertySetObject>(), definition}))
+    TSerializationRegistry::RegisterClass<TKQCustomPropertySetObject>(definition->GetSerializeName());
 }
 
 TStringList TKQPropertySetTypeRegistry::GetPropertySetTypes() const {
@@ -29,12 +46,11 @@ std::shared_ptr<TKQPropertySetObject> TKQPropertySetTypeRegistry::CreateProperty
   const TType type = Find(typeName);
   if (!type.Class) throw EPropertySetException(u"Invalid property set type : "_s + typeName);
   auto propertySet = std::static_pointer_cast<TKQPropertySetObject>(type.Class->Create());
-  if (type.Definition) static_cast<TKQCustomPropertySetObject&>(*propertySet).Setup(*type.Definition);
+  if (type.Definition) static_cast<TKQCustomPropertySetObject&>(*propertySet).Setup(type.Definition);
   return propertySet;
 }
 
-std::shared_ptr<const TPropertySetDef> TKQPropertySetTypeRegistry::GetPropertySetDef(
-    const QString& typeName) const {
+TPropertySetDef TKQPropertySetTypeRegistry::GetPropertySetDef(const QString& typeName) const {
   return Find(typeName).Definition;
 }
 

@@ -5,13 +5,22 @@
 
 namespace Tarvo {
 
-// A type of property set that an action package defines. The texts of its properties are those of a new set.
-struct TPropertySetDef {
-  QString TypeName;
-  std::vector<TStoredProperty> Properties;
+// A type of property set that an action package defines.
+struct TKQUserPropertySetDef {
+  TKQUserPropertySetDef() { NewID(); }
 
-  QString GetSerializeName() const;  // "propertyset.myversioninfo" for "My Version.Info"
+  QString Name = QStringLiteral("New Property Set - Rename Me!");
+  QString ID;  // a GUID
+  QString Description;
+  TPropertyDefs Properties;
+
+  void NewID();
+  QString GetSerializeName() const { return GetSerializeName(Name); }
+  static QString GetSerializeName(
+      const QString& typeName);  // "propertyset.myversioninfo" for "My Version.Info"
+  void Validate(TStringList& messages);
 };
+using TPropertySetDef = std::shared_ptr<const TKQUserPropertySetDef>;
 
 // The types of property sets, by the names that people choose them by. Start-up registers those of the
 // engine, and action packages their own while they load. The first type keeps a name; letter case does not
@@ -22,18 +31,20 @@ class TKQPropertySetTypeRegistry {
   void RegisterPropertySetType() {
     Add({ClassOf<T>().GetTitle(), &ClassOf<T>(), nullptr});
   }
-  void RegisterUserPropertySetType(const TPropertySetDef& definition);
+  // It takes the place of the replaced one, if that is registered.
+  void RegisterUserPropertySetType(const TPropertySetDef& definition,
+                                   const TPropertySetDef& replaced = nullptr);
 
   TStringList GetPropertySetTypes() const;  // in the order of registration
   std::shared_ptr<TKQPropertySetObject> CreatePropertySet(const QString& typeName) const;
   // None for the engine's own types.
-  std::shared_ptr<const TPropertySetDef> GetPropertySetDef(const QString& typeName) const;
+  TPropertySetDef GetPropertySetDef(const QString& typeName) const;
 
  private:
   struct TType {
     QString Name;
     const TClassInfo* Class = nullptr;
-    std::shared_ptr<const TPropertySetDef> Definition;
+    TPropertySetDef Definition;
   };
 
   bool Add(TType type);

@@ -6,9 +6,14 @@
 
 namespace Tarvo {
 
+void TKQUserActionPropertyDef::Validate(TStringList& messages) const {
+  if (Name.isEmpty()) messages.push_back(u"Property name is blank"_s);
+  if (Name.contains(u' ')) messages.push_back(u"Property names cannot contain spaces"_s);
+}
+
 TVariant TStoredProperty::GetValue() const {
   const TVariant value = Text.isEmpty() ? TVariant() : TVariant(Text);
-  switch (Type) {
+  switch (Definition->PropertyType) {
     case TKQUserActionPropertyType::ptInteger:
       return value.ToInteger();
     case TKQUserActionPropertyType::ptBoolean:
@@ -24,23 +29,51 @@ TVariant TStoredProperty::GetValue() const {
   return Text;
 }
 
+void TPropertyStore::Define(const std::shared_ptr<const void>& owner, const TPropertyDefs& definitions) {
+  std::vector<TStoredProperty> properties;
+  for (const TKQUserActionPropertyDef& definition : definitions)
+    properties.push_back({{owner, &definition}, definition.DefaultValue});
+  FProperties.Set(std::move(properties));
+}
+
 std::optional<TStoredProperty> TPropertyStore::FindProperty(QStringView name) const {
   const auto properties = FProperties.Lock();
   const auto found = std::ranges::find_if(
-      *properties, [&](const TStoredProperty& property) { return SameLetters(property.Name, name); });
+      *properties, [&](const TStoredProperty& property) { return SameLetters(property.GetName(), name); });
   return found == properties->end() ? std::nullopt : std::optional(*found);
 }
 
 bool TPropertyStore::SetText(QStringView name, const QString& text) {
   const auto properties = FProperties.Lock();
   for (TStoredProperty& property : *properties) {
-    if (!SameLetters(property.Name, name)) continue;
-    TStoredProperty changed{property.Name, property.Type, text};
+    if (!SameLetters(property.GetName(), name)) continue;
+    TStoredProperty changed{property.Definition, text};
     changed.GetValue();
     property = std::move(changed);
     return true;
   }
   return false;
+}
+
+TMemberKind TPropertyStore::FindMember(QStringView name) const {
+  return FindProperty(name) ? TMemberKind::Property : TMemberKind::None;
+}
+
+TVariant TPropertyStore::Invoke(QStringView name, std::span<TVariant>) {
+  const auto property = FindProperty(name);
+  if (!property) throw EException(Format(u"There is no property %s", name));
+  return property->GetValue();
+}
+
+void TPropertyStore::Put(QStringView name, std::span<TVariant> arguments) {
+  if (arguments.size() != 1 || !SetText(name, arguments[0].ToText()))
+    throw EException(Format(u"%s cannot be set", name));
+}
+
+std::vector<QString> TPropertyStore::GetMemberNames() const {
+  std::vector<QString> names;
+  for (const TStoredProperty& property : GetProperties()) names.push_back(property.GetName());
+  return names;
 }
 
 }  // namespace Tarvo

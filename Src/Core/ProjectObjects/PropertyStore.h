@@ -1,35 +1,65 @@
+// Values that action packages define, without a class of their own.
 #pragma once
 
+#include <memory>
 #include <optional>
-#include <vector>
 
+#include "ProjectObjects/DefinitionList.h"
 #include "Utils/Guarded.h"
 #include "Utils/Objects/Variant.h"
 
 namespace Tarvo {
 
-// The types of values that action packages define.
 enum class TKQUserActionPropertyType { ptString, ptStrings, ptInteger, ptBoolean, ptDateTime, ptDouble };
+
+// What the editor of a text offers.
+enum class TKQStringPropertySubtype { stDefault, stFilePath, stFolderPath, stKQVariable };
+
+// A property of an action type, of the options of a package or of a type of property set.
+struct TKQUserActionPropertyDef {
+  QString Name;
+  TKQUserActionPropertyType PropertyType = TKQUserActionPropertyType::ptString;
+  TKQStringPropertySubtype StringPropertySubtype = TKQStringPropertySubtype::stDefault;
+  QString FileFilter;  // of the dialog for a file path
+  QString DefaultValue;
+  bool Required = false;
+  bool Encrypted = false;  // projects and options store the value encrypted
+  bool IsHidden = false;
+  bool IsReadOnly = false;  // for people; actions may change it
+  QString Description, Category, Alias;
+
+  void Validate(TStringList& messages) const;
+};
+template <>
+inline constexpr QStringView DefinitionKind<TKQUserActionPropertyDef> = u"Property";
+
+using TPropertyDefs = TDefinitionList<TKQUserActionPropertyDef>;
 
 // One value of a property store. Its text is what people have written, in the forms of their locale.
 struct TStoredProperty {
-  QString Name;
-  TKQUserActionPropertyType Type = TKQUserActionPropertyType::ptString;
+  std::shared_ptr<const TKQUserActionPropertyDef> Definition;
   QString Text;
 
+  const QString& GetName() const { return Definition->Name; }
   TVariant GetValue() const;  // of the type; raises EConvertError when the text means none
 };
 
-// Named values that an action package defines, in its order. Any thread may use them. Letter case does not
-// matter in names.
-class TPropertyStore {
+// The values of one object, in the order of their definitions. Any thread may use them. Letter case does not
+// matter in names. Scripts see the values as properties.
+class TPropertyStore : public IDispatch {
  public:
-  void Define(std::vector<TStoredProperty> properties) { FProperties.Set(std::move(properties)); }
+  // With the default values. The owner keeps the definitions alive.
+  void Define(const std::shared_ptr<const void>& owner, const TPropertyDefs& definitions);
 
   std::vector<TStoredProperty> GetProperties() const { return FProperties.Get(); }
   std::optional<TStoredProperty> FindProperty(QStringView name) const;
   // False when there is no such property. A text that means no value of its type raises.
   bool SetText(QStringView name, const QString& text);
+
+  TMemberKind FindMember(QStringView name) const override;
+  TVariant Invoke(QStringView name, std::span<TVariant> arguments) override;
+  void Put(QStringView name, std::span<TVariant> arguments) override;
+  std::vector<QString> GetMemberNames() const override;
 
  private:
   TGuarded<std::vector<TStoredProperty>> FProperties;

@@ -12,7 +12,8 @@ namespace Tarvo {
 template <class T>
 inline constexpr QStringView DefinitionKind = u"Definition";
 
-// The definitions of one kind, in their order. They are found by name, without regard to letter case.
+// The definitions of one kind that an action package has, in their order. They are found by name, without
+// regard to letter case.
 template <class T>
 class TDefinitionList : public std::vector<T> {
  public:
@@ -48,13 +49,13 @@ class TDefinitionList : public std::vector<T> {
   }
 
   // Says which names occur twice, and what each definition has to say of itself.
-  template <class F>
-  void Validate(TStringList& messages, const QString& duplicateName, F validate) {
+  template <class... TArguments>
+  void Validate(TStringList& messages, const QString& duplicateName, const TArguments&... arguments) {
     for (auto item = this->begin(); item != this->end(); ++item) {
-      const auto count =
-          std::count_if(item + 1, this->end(), [&](const T& other) { return other.Name == item->Name; });
+      const auto isSame = [&item](const T& other) { return other.Name == item->Name; };
+      const auto count = std::count_if(item + 1, this->end(), isSame);
       messages.insert(messages.end(), size_t(count), duplicateName + item->Name);
-      validate(*item);
+      item->Validate(messages, arguments...);
     }
   }
 };
