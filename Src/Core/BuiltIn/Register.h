@@ -6,5 +6,11 @@ void RegisterCoreActions();  // all that follow
 
 void RegisterFlowControlActions();
 void RegisterVariableActions();
+void RegisterListActions();
+void RegisterPropertySetActions();
+void RegisterFileSetActions();
+void RegisterHostActions();
+
+void RegisterMetricsActions();  // for hosts that show metrics
 
 }  // namespace Tarvo

@@ -4,6 +4,7 @@
 #include "ProjectObjects/Descriptors.h"
 #include "ProjectObjects/FileSet.h"
 #include "ProjectObjects/FileSetFilters.h"
+#include "ProjectObjects/ListObject.h"
 #include "ProjectObjects/VersionPropertySets.h"
 #include "ProjectObjects/XMLObject.h"
 #include "Scripting/Interfaces.h"
@@ -49,6 +50,8 @@ void RegisterProjectObjects() {
                   TKQFileSetFilterDate, TKQFileSetFilterSize>();
   RegisterPropertySets<TKQWin32VersionNumberPropertySetObject, TKQWin32VersionInfoPropertySet,
                        TKQDotNetVersionNumberPropertySetObject, TKQDotNetVersionInfoPropertySetObject>();
+  TSerializationRegistry::RegisterClass<TKQListObject>();
+  ListTypeRegistry().RegisterClass<TKQListObject>();
   XMLObjectTypeRegistry().RegisterClass<TKQXMLObject>();
 
   RegisterFileSetConstants();

@@ -5,13 +5,12 @@
 #include "Messaging/Messages.h"
 #include "Project/Project.h"
 #include "Project/Proxy.h"
+#include "Utils/Constants.h"
 #include "VariableLookup/ExpressionExpander.h"
 
 namespace Tarvo {
 
 namespace {
-
-const QString CRLFToken = u"@@-^-@@"_s;  // stands for a line break in the value of a parameter
 
 // What an empty value means for a type that knows no empty one.
 QString EmptyValueOf(TVariableType type) {
@@ -210,7 +209,7 @@ void TTargetDependencyRunner::SetParam(TTargetParameter& parameter, const QStrin
   if (text.isEmpty()) {
     text = shown = EmptyValueOf(parameter.GetVariableType());
   } else {
-    const auto withBreaks = [](QString value) { return value.replace(CRLFToken, u"\r\n"_s); };
+    const auto withBreaks = [](QString value) { return value.replace(CRLFToken.toString(), u"\r\n"_s); };
     text = withBreaks(TExpressionExpander::ExpandExpression(project, variables.get(), given.trimmed(), true));
     shown = withBreaks(
         TExpressionExpander::SafeExpandExpression(project, variables.get(), given.trimmed(), false));

@@ -95,6 +95,14 @@ void TTarvoIniFile::EraseSection(const QString& section) {
   Change([&](TStringList& lines) { RemoveLines(lines, section, [](const TIniLine&) { return true; }); });
 }
 
+void TTarvoIniFile::ReplaceSection(const QString& section, const TValues& values) {
+  for (const auto& [ident, value] : values) CheckNames(section, ident);
+  Change([&](TStringList& lines) {
+    RemoveLines(lines, section, [](const TIniLine& line) { return line.Kind != TKind::Section; });
+    for (const auto& [ident, value] : values) SetValue(lines, section, ident, WithQuotes(value));
+  });
+}
+
 void TTarvoIniFile::DeleteKey(const QString& section, const QString& ident) {
   try {
     Change([&](TStringList& lines) {

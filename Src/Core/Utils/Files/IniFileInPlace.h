@@ -24,6 +24,8 @@ class TTarvoIniFile : public TCustomIniFile {
   // The first two raise EIniFileException when the file cannot be written.
   void WriteString(const QString& section, const QString& ident, const QString& value) override;
   void EraseSection(const QString& section) override;
+  using TValues = std::vector<std::pair<QString, QString>>;
+  void ReplaceSection(const QString& section, const TValues& values);  // in one change of the file
   void DeleteKey(const QString& section, const QString& ident) override;
   void UpdateFile() override {}  // nothing waits to be written
 

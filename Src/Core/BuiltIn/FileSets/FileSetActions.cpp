@@ -1,0 +1,294 @@
+#include "BuiltIn/FileSets/FileSetActions.h"
+
+#include <cerrno>
+
+#include <QDir>
+#include <QFile>
+
+#include "Utils/Objects/ClassTable.h"
+#include "Utils/Path.h"
+
+namespace Tarvo {
+
+namespace {
+
+constexpr char Help[] = "FileSets.html";
+
+bool IsReadOnly(const QString& path) {
+  return !(QFile::permissions(path) & (QFile::WriteOwner | QFile::WriteGroup | QFile::WriteOther));
+}
+
+// Why the file is still there.
+QString DeleteFile(const QString& path) {
+  QFile file(path);
+  return file.remove() ? QString() : file.errorString();
+}
+
+}  // namespace
+
+// Define
+
+void TKQFileSetDefineAction::Describe(TClass<TKQFileSetDefineAction, TKQAction>& c) {
+  using T = TKQFileSetDefineAction;
+  c.StoredAs("action.fileset.define").Title("FileSet define").HelpPage(Help, 6230);
+  c.Property("FileSetName", &T::GetObjectName, &T::SetObjectName)
+      .Caption("FileSet Name")
+      .Help("The name of the FileSet.  Use this name in other actions that refer to the FileSet");
+  c.Property("FileSetObject", &T::GetFileSet, &T::SetFileSet).NotStored();
+  c.Property("FailIfNoFiles", &T::FFailIfNoFiles)
+      .Default(false)
+      .Caption("Fail if no files found")
+      .Help("Fail the action if no files found that match the patterns and filters when the action runs");
+  c.Property("BaseDirectory", &T::GetBaseDirectory, &T::SetBaseDirectory)
+      .NotStored()
+      .Caption("Base Directory");
+  c.Property("IncludeDateSizeInLog", &T::FIncludeDateSizeInLog).Default(true);
+  c.Property("FileSet", &T::GetFileSetForScripts).NotShown();
+}
+
+TKQFileSetDefineAction::TKQFileSetDefineAction()
+    : TDefineObjectAction({u"FileSetObject", u"File set", u"File Set"}) {
+  SetCanTerminate(true);
+}
+
+QString TKQFileSetDefineAction::GetFormattedDescription() const {
+  return Format(u"%s [ %s ]", GetActionName(), GetObjectName());
+}
+
+bool TKQFileSetDefineAction::ShowInCodeCompleteEx(const QString& typeName,
+                                                  const QString& propertyName) const {
+  return !SameLetters(propertyName, u"FileSetObject") && !SameLetters(propertyName, u"FileSet") &&
+         TDefineObjectAction::ShowInCodeCompleteEx(typeName, propertyName);
+}
+
+TVariant TKQFileSetDefineAction::GetFileSetForScripts() const {
+  return GetFileSet() ? TVariant(std::shared_ptr<IDispatch>(GetFileSet())) : TVariant::Null();
+}
+
+QString TKQFileSetDefineAction::GetBaseDirectory() const {
+  return GetFileSet() ? GetFileSet()->GetBaseDirectory() : QString();
+}
+
+void TKQFileSetDefineAction::SetBaseDirectory(const QString& directory) {
+  if (GetFileSet()) GetFileSet()->SetBaseDirectory(directory);
+}
+
+// Ends a long scan, too.
+void TKQFileSetDefineAction::TerminateAction() {
+  TDefineObjectAction::TerminateAction();
+  StopSignalled();
+}
+
+bool TKQFileSetDefineAction::Define() {
+  const TKQFileSetObject& fileSet = *GetFileSet();
+  if (!Attempt(u"Failed to define file set:"_s, [this] { GetFileSet()->RefreshFileSet(*this); }))
+    return false;
+  if (IsEnded()) throw EFailAction(u"Stop Requested"_s);
+
+  const qsizetype count = fileSet.GetCount();
+  if (count == 0) {
+    LogInfo(u"No files found"_s);
+  } else {
+    StartMessageGroup(Format(u"Found %d files", count), TMessageGroupType::gtMessages,
+                      TStatusTag::Information);
+    LogFiles();
+    EndMessageGroup(TStatusTag::Information);
+  }
+  if (IsStopSignalled()) {
+    LogError(u"Stop Requested"_s);
+    return true;
+  }
+  if (FFailIfNoFiles && count == 0) throw EFailAction(u"Unable to define fileset, no files found."_s);
+  LogOrder();
+  LogSuccess(Format(u"FileSet %s defined.", GetObjectName()));
+  return true;
+}
+
+void TKQFileSetDefineAction::LogFiles() {
+  constexpr int linesAtOnce = 250001;
+  const auto files = GetFileSet()->GetFileList();
+  QString text;
+  int lines = 0;
+  for (const TFileRec& file : *files) {
+    if (IsEnded()) return;
+    if (lines > 0) text += u"\r\n"_s;
+    text += FIncludeDateSizeInLog ? Format(u"%s, Size:%d, Date:%s", file.FileName, file.Size,
+                                           DateTimeToText(file.GetDateTime()))
+                                  : file.FileName;
+    if (++lines < linesAtOnce) continue;
+    LogInfo(std::exchange(text, {}));
+    lines = 0;
+  }
+  if (lines > 0) LogInfo(text);
+}
+
+void TKQFileSetDefineAction::LogOrder() {
+  constexpr QStringView orders[] = {u"", u"Files naturally sorted by name", u"Files ASCII sorted by name",
+                                    u"Files sorted by size", u"Files sorted by date"};
+  const TKQFileSetObject& fileSet = *GetFileSet();
+  if (fileSet.GetSortBy() == TFileSetSorting::fsNone) return;
+  LogInfo(orders[size_t(fileSet.GetSortBy())].toString() + (fileSet.GetSortAscending() ? u""_s : u" (Descending)"_s));
+}
+
+// The base
+
+void TFileSetBaseAction::Describe(TClass<TFileSetBaseAction, TKQAction>& c) {
+  c.Property("FileSetName", &TFileSetBaseAction::FObjectName)
+      .Caption("FileSet name")
+      .Help("The name of the FileSet to use");
+}
+
+QString TFileSetBaseAction::GetFormattedDescription() const {
+  return Format(u"%s [ %s ]", GetActionName(), FObjectName);
+}
+
+bool TFileSetBaseAction::Execute() {
+  return WithObject(u"File set", [this](TKQFileSetObject& fileSet) {
+    LogInfo(u"Using FileSet: "_s + FObjectName);
+    return AttemptTo(u"File set operation failed:"_s, [&] { return DoFileSetOperation(fileSet); });
+  });
+}
+
+// To Variable
+
+void TKQFileSetToVariableAction::Describe(TClass<TKQFileSetToVariableAction, TFileSetBaseAction>& c) {
+  using T = TKQFileSetToVariableAction;
+  c.StoredAs("action.fileset.tovariable").Title("FileSet to Variable").HelpPage(Help, 6240);
+  c.Property("KQVariable", &T::FKQVariable).OfType("TVariableName");
+  c.Property("QuoteType", &T::FQuoteType).Default(TFileSetQuoteType::qtDouble);
+  c.Property("UseDefaultQuote", &T::FUseDefaultQuote).Default(false);
+  c.Property("SeparatorType", &T::FSeparatorType).Default(TFileSetSepType::spCRLF);
+  c.Property("SeparatorChar", &T::FSeparatorChar);
+  c.Property("UseDefaultSeparator", &T::FUseDefaultSeparator).Default(false);
+}
+
+QString TKQFileSetToVariableAction::GetFormattedDescription() const {
+  return Format(u"%s -> [ %s ]", TFileSetBaseAction::GetFormattedDescription(), FKQVariable);
+}
+
+bool TKQFileSetToVariableAction::DoFileSetOperation(TKQFileSetObject& fileSet) {
+  const TFileSetSepType type = FUseDefaultSeparator ? fileSet.GetOutputSeparator() : FSeparatorType;
+  QString separator = SeparatorText(type);
+  if (!FUseDefaultSeparator && type == TFileSetSepType::spOther &&
+      !TryExpandExpression(u"Separator"_s, FSeparatorChar, separator, true))
+    return false;
+  if (FKQVariable.isEmpty()) throw EFailAction(u"Error: Variable not set"_s);
+  LogInfo(u"Setting variable: "_s + FKQVariable);
+  SetVariable(FKQVariable, fileSet.GetFileListAsString(
+                               FUseDefaultQuote ? fileSet.GetOutputQuoting() : FQuoteType, separator));
+  LogSuccess(u"Success"_s);
+  return true;
+}
+
+// Log and Refresh
+
+void TKQFileSetLogFilesAction::Describe(TClass<TKQFileSetLogFilesAction, TFileSetBaseAction>& c) {
+  c.StoredAs("action.fileset.logfiles").Title("FileSet log files").HelpPage(Help, 6250);
+}
+
+bool TKQFileSetLogFilesAction::DoFileSetOperation(TKQFileSetObject& fileSet) {
+  const auto files = fileSet.GetFileList();
+  QString text;
+  for (const TFileRec& file : *files) text += file.FileName + u"\r\n"_s;
+  LogInfo(text);
+  LogSuccess(Format(u"Logged %d files", files->size()));
+  return true;
+}
+
+void TKQFileSetRefreshAction::Describe(TClass<TKQFileSetRefreshAction, TFileSetBaseAction>& c) {
+  c.StoredAs("action.fileset.refresh").Title("FileSet Refresh").HelpPage(Help, 6260);
+}
+
+bool TKQFileSetRefreshAction::DoFileSetOperation(TKQFileSetObject& fileSet) {
+  try {
+    fileSet.RefreshFileSet(*this);
+  } catch (const std::exception&) {
+    throw EFailAction(u"Failed to refresh FileSet: "_s + CurrentExceptionMessage());
+  }
+  LogInfo(Format(u"Files found: %d", fileSet.GetCount()));
+  LogSuccess(Format(u"FileSet %s refreshed", FObjectName));
+  return true;
+}
+
+// Delete
+
+void TKQFileSetDeleteAction::Describe(TClass<TKQFileSetDeleteAction, TFileSetBaseAction>& c) {
+  using T = TKQFileSetDeleteAction;
+  c.StoredAs("action.fileset.deletefiles").Title("FileSet Delete Files").HelpPage(Help, 7570);
+  c.Property("IgnoreDeleteFailures", &T::FIgnoreDeleteFailures)
+      .Default(false)
+      .Caption("Ignore delete failures")
+      .Help("Do not fail the action or stop deleting files if a file fails to be deleted");
+  c.Property("LogEachFileDelete", &T::FLogEachFileDelete)
+      .Default(false)
+      .Caption("Log each file deleted")
+      .Help("Write the filename to the log for each file as it's being deleted");
+  c.Property("PurgeFolders", &T::FPurgeFolders).Default(false);
+}
+
+bool TKQFileSetDeleteAction::DoFileSetOperation(TKQFileSetObject& fileSet) {
+  FDeletedCount = 0;
+  StartMessageGroup(u"Files deleted"_s, TMessageGroupType::gtMessages, TStatusTag::Information);
+  const std::shared_ptr<void> end(nullptr, [this](void*) { EndMessageGroup(TStatusTag::Information); });
+  const auto files = fileSet.GetFileList();
+  for (const TFileRec& file : *files) {
+    const QString error = Delete(file.FileName);
+    if (error.isEmpty()) {
+      LogDeletion(u"Deleted: "_s + file.FileName);
+      continue;
+    }
+    SendMessage(Format(u"Delete failed (%s) : %s", error, file.FileName),
+                FIgnoreDeleteFailures ? TStatusTag::Information : TStatusTag::Error);
+    if (!FIgnoreDeleteFailures) return false;
+  }
+  LogSuccess(Format(u"Deleted %d files.", FDeletedCount));
+  return true;
+}
+
+QString TKQFileSetDeleteAction::Delete(const QString& name) {
+  const QFileInfo file(ToHostPath(name));
+  if (file.isDir() && !file.isSymLink() && FPurgeFolders) {
+    const QString error = DeleteTree(file.filePath());
+    return error.isEmpty() ? RemoveFolder(file.filePath()) : error;
+  }
+  if (!file.isSymLink() && file.exists() && IsReadOnly(file.filePath())) return qt_error_string(EACCES);
+  const QString error = DeleteFile(file.filePath());
+  if (error.isEmpty()) ++FDeletedCount;
+  return error;
+}
+
+QString TKQFileSetDeleteAction::DeleteTree(const QString& folder) {
+  const auto entries =
+      QDir(folder).entryInfoList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot);
+  for (const QFileInfo& entry : entries) {
+    const QString path = entry.filePath();
+    QString error;
+    if (entry.isDir() && !entry.isSymLink()) {
+      LogDeletion(Format(u"Recursing directory [%s]", path));
+      error = DeleteTree(path);
+      if (error.isEmpty()) {
+        LogDeletion(Format(u"Removing directory [%s]", path));
+        error = RemoveFolder(path);
+      }
+    } else {
+      error = DeleteFile(path);
+      if (error.isEmpty()) {
+        LogDeletion(u"Deleted: "_s + path);
+        ++FDeletedCount;
+      }
+    }
+    if (!error.isEmpty()) return error;
+  }
+  return {};
+}
+
+// Somebody may be about to leave it.
+QString TKQFileSetDeleteAction::RemoveFolder(const QString& folder) {
+  if (QDir().rmdir(folder)) return {};
+  const QString error = qt_error_string(errno);
+  LogWarning(error + u" : Retrying..."_s);
+  Wait(std::chrono::seconds(1));
+  return QDir().rmdir(folder) ? QString() : qt_error_string(errno);
+}
+
+}  // namespace Tarvo

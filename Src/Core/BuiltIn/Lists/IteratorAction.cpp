@@ -1,0 +1,66 @@
+#include "BuiltIn/Lists/IteratorAction.h"
+
+#include "Utils/Objects/ClassTable.h"
+
+namespace Tarvo {
+
+void TStackQueueIteratorAction::Describe(TClass<TStackQueueIteratorAction, TKQAction>& c) {
+  using T = TStackQueueIteratorAction;
+  c.StoredAs("action.stack-queue.iterator").AlsoStoredAs("TListIteratorAction");
+  c.Title("Stack/Queue Iterator").HelpPage("Plugins\\StackAndQueues.html", 7080);
+  c.Property("ListName", &T::FObjectName);
+  c.Property("ExpandVariables", &T::FExpandVariables).Default(false);
+  c.Property("KQVariable", &T::FKQVariable).OfType("TVariableName");
+  c.Property("VariableNotCompulsory", &T::FVariableNotCompulsory).NotStored();
+  c.Property("FailIfNoIterations", &T::FFailIfNoIterations).Default(false);
+}
+
+QString TStackQueueIteratorAction::GetFormattedDescription() const {
+  const auto list = FindObject();
+  if (!list) return GetActionName();
+  return Format(u"Iterate %s [%s]", list->GetListType() == TKQListType::ltStack ? u"Stack"_s : u"Queue"_s,
+                FObjectName);
+}
+
+void TStackQueueIteratorAction::Reset() {
+  FIsDone = false;
+  FIterationCount = 0;
+}
+
+bool TStackQueueIteratorAction::Execute() {
+  if (FObjectName.isEmpty()) throw EFailAction(u"The Stack/Queue name hasn't been set."_s);
+  if (FKQVariable.isEmpty() && !FVariableNotCompulsory)
+    throw EFailAction(u"The Variable name hasn't been set."_s);
+  // Else an item would be lost.
+  if (!FKQVariable.isEmpty() &&
+      !Attempt(u"The Variable cannot be set:"_s, [this] { CheckVariable(FKQVariable); }))
+    return false;
+  return WithObject(u"Stack/Queue", [this](TKQListObject& list) { return TakeItem(list); });
+}
+
+bool TStackQueueIteratorAction::TakeItem(TKQListObject& list) {
+  const auto item = list.TryPop();
+  FIsDone = !item;
+  if (!item) {
+    LogInfo(u"Stack/Queue is empty."_s);
+    if (FFailIfNoIterations && FIterationCount == 0)
+      throw EFailAction(u"No iterations done and Fail if no Iterations is set."_s);
+    return true;
+  }
+  ++FIterationCount;
+  const QString value = FExpandVariables ? ExpandExpression(*item, false) : *item;
+  if (!FKQVariable.isEmpty()) SetVariable(FKQVariable, value);
+  return true;
+}
+
+void TStackQueueIteratorAction::GetNextActionSource(TKQNextActionSourceState state, TKQNextAction& next) {
+  const bool isAfterChildren = state == TKQNextActionSourceState::nsAfterChildren;
+  if (FIsDone) {
+    next = TKQNextAction::naDelegateToParent;
+    Reset();
+  } else if (isAfterChildren || !GetFirstExecutableChildAction()) {
+    next = TKQNextAction::naSelf;
+  }
+}
+
+}  // namespace Tarvo

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "Actions/Facets.h"
+#include "BuiltIn/ObjectActions.h"
+#include "ProjectObjects/ListObject.h"
+
+namespace Tarvo {
+
+// Takes the items of a stack or queue one by one, until there is none or an Exit Loop ends it, and runs its
+// children with each. They may push further ones.
+class TStackQueueIteratorAction : public TObjectAction<TKQListObject>,
+                                  public IKQActionNeedsRuntimeReset,
+                                  public IKQIteratorAction {
+ public:
+  static void Describe(TClass<TStackQueueIteratorAction, TKQAction>& c);
+
+  QString GetFormattedDescription() const override;
+  void ExitLoop() override { FIsDone = true; }
+  bool IsLoopAction() const override { return true; }
+  void Reset() override;
+
+ protected:
+  bool Execute() override;
+  void GetNextActionSource(TKQNextActionSourceState state, TKQNextAction& next) override;
+
+ private:
+  bool TakeItem(TKQListObject& list);
+
+  QString FKQVariable;
+  bool FExpandVariables = false, FVariableNotCompulsory = false, FFailIfNoIterations = false;
+
+  bool FIsDone = false;  // there was no item, or the loop was left
+  int FIterationCount = 0;
+};
+
+}  // namespace Tarvo

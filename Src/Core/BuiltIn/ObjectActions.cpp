@@ -1,0 +1,77 @@
+#include "BuiltIn/ObjectActions.h"
+
+#include "Project/Interfaces.h"
+
+namespace Tarvo {
+
+std::shared_ptr<TKQProjectObjectList> GetProjectObjects(const TKQAction& action) {
+  const auto project = action.GetProject();
+  return project ? project->GetProjectObjectList() : nullptr;
+}
+
+TDefineObjectAction::~TDefineObjectAction() { Unregister(); }
+
+void TDefineObjectAction::GetChildren(const TSerializeChildProc& proc) const {
+  TKQAction::GetChildren(proc);
+  if (FObject) proc(*FObject);
+}
+
+bool TDefineObjectAction::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
+  const auto object = std::dynamic_pointer_cast<TProjectObject>(child);
+  if (!object || object->GetCategory() != FKind.Category) return TKQAction::AddChildObject(child);
+  SetObject(object);
+  return true;
+}
+
+void TDefineObjectAction::Loaded() {
+  TKQAction::Loaded();
+  Register();
+}
+
+void TDefineObjectAction::SetObject(const std::shared_ptr<TProjectObject>& object) {
+  Unregister();
+  FObject = object;
+  if (FObject) FObject->SetName(FObjectName);
+  Register();
+}
+
+void TDefineObjectAction::SetObjectName(const QString& name) {
+  if (name.isEmpty() || name == FObjectName) return;
+  Unregister();
+  QString free = name;
+  if (const auto objects = GetProjectObjects(*this))
+    while (objects->IsDuplicateObject(free, FKind.Category.toString())) free.prepend(u"Copy_of_");
+  FObjectName = free;
+  if (FObject) FObject->SetName(FObjectName);
+  Register();
+}
+
+void TDefineObjectAction::Register() {
+  const auto objects = GetProjectObjects(*this);
+  if (objects == FRegisteredIn.lock()) return;
+  Unregister();
+  if (!objects || !FObject || FObjectName.isEmpty()) return;
+  objects->AddObject(FObject);
+  FRegisteredIn = objects;
+}
+
+void TDefineObjectAction::Unregister() {
+  if (const auto objects = FRegisteredIn.lock()) objects->DeleteObject(*FObject);
+  FRegisteredIn.reset();
+}
+
+void TDefineObjectAction::BeforeDeletion() {
+  TKQAction::BeforeDeletion();
+  Unregister();
+}
+
+bool TDefineObjectAction::Execute() {
+  if (FObjectName.isEmpty()) throw EFailAction(Format(u"%s name is blank", FKind.Name));
+  if (!FObject)
+    throw EFailAction(
+        Format(u"%s object is nil - have you set the %s name?", FKind.Name, LowerAscii(FKind.Name)));
+  if (FObjectName.contains(u' ')) throw EFailAction(Format(u"%s names cannot contain spaces.", FKind.TypeName));
+  return Define();
+}
+
+}  // namespace Tarvo

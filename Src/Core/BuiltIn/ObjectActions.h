@@ -1,0 +1,78 @@
+// What the actions on objects of the project share, such as property sets, file sets, stacks and queues.
+#pragma once
+
+#include "Actions/Base.h"
+#include "ProjectObjects/List.h"
+
+namespace Tarvo {
+
+std::shared_ptr<TKQProjectObjectList> GetProjectObjects(const TKQAction& action);  // none outside a project
+
+// Defines an object: owns it, stores it as its child, and makes it known to the project under a name, from
+// the moment at which it belongs to that project. In a list that runs as a copy, only that copy sees it.
+class TDefineObjectAction : public TKQAction {
+ public:
+  // How people call such an object, and how the name of its type is written.
+  struct TKind {
+    QStringView Category, Name, TypeName;
+  };
+  explicit TDefineObjectAction(const TKind& kind) : FKind(kind) {}
+  ~TDefineObjectAction() override;
+  void GetChildren(const TSerializeChildProc& proc) const override;
+  bool AddChildObject(const std::shared_ptr<TSerializableObject>& child) override;
+  void Loaded() override;
+
+  const QString& GetObjectName() const { return FObjectName; }
+  // An empty name is ignored, one that another object of the project has becomes "Copy_of_" and the name.
+  void SetObjectName(const QString& name);
+  const std::shared_ptr<TProjectObject>& GetObject() const { return FObject; }
+  void SetObject(const std::shared_ptr<TProjectObject>& object);
+
+ protected:
+  virtual bool Define() = 0;  // with a name and an object
+
+  bool Execute() override;
+  void HandleParentChanged() override { Register(); }
+  void BeforeDeletion() override;
+
+ private:
+  void Register();
+  void Unregister();
+
+  const TKind FKind;
+  QString FObjectName;
+  std::shared_ptr<TProjectObject> FObject;
+  std::weak_ptr<TKQProjectObjectList> FRegisteredIn;
+};
+
+// Works with an object that another action defines, and finds it by its name as it is written.
+template <std::derived_from<TProjectObject> T>
+class TObjectAction : public TKQAction {
+ protected:
+  std::shared_ptr<T> FindObject() const {
+    const auto objects = GetProjectObjects(*this);
+    return objects && !FObjectName.isEmpty() ? objects->template FindObject<T>(FObjectName) : nullptr;
+  }
+
+  // Nobody else has the object meanwhile. Raises EFailAction when there is none of the name; messages call it
+  // by the given word.
+  template <class F>
+  bool WithObject(QStringView kind, F work) {
+    if (FObjectName.isEmpty()) throw EFailAction(Format(u"%s name is not set", kind));
+    const auto object = FindObject();
+    if (!object) throw EFailAction(Format(u"%s object not found: %s", kind, FObjectName));
+    const TAcquiredObject held(*object, GetTerminateToken());
+    return held && work(*object);
+  }
+
+  // Attempt for work that answers whether it has succeeded.
+  template <class F>
+  bool AttemptTo(const QString& heading, F work) {
+    bool result = false;
+    return Attempt(heading, [&] { result = work(); }) && result;
+  }
+
+  QString FObjectName;
+};
+
+}  // namespace Tarvo

@@ -1,0 +1,203 @@
+#include "BuiltIn/PropertySets/PropertySetActions.h"
+
+#include <algorithm>
+
+#include "Actions/ValidationErrors.h"
+#include "Utils/Objects/ClassTable.h"
+#include "Utils/TypeConversions.h"
+
+namespace Tarvo {
+
+namespace {
+
+constexpr char Help[] = "PropertySets.html";
+
+// Lines name=True choose a property.
+bool IsChosen(const QString& line) {
+  bool isChosen = false;
+  return TryTextToBoolean(line.section(u'=', 1), isChosen) && isChosen;
+}
+
+}  // namespace
+
+// Define
+
+void TKQPropertySetDefineAction::Describe(TClass<TKQPropertySetDefineAction, TKQAction>& c) {
+  using T = TKQPropertySetDefineAction;
+  c.StoredAs("action.propertyset.define").Title("PropertySet define").HelpPage(Help, 4690);
+  c.Property("PropertySetName", &T::GetObjectName, &T::SetObjectName);
+  c.Property("ExcludedProperties", &T::FExcludedProperties);
+}
+
+QString TKQPropertySetDefineAction::GetFormattedDescription() const {
+  return Format(u"%s [ %s ]", GetActionName(), GetObjectName());
+}
+
+void TKQPropertySetDefineAction::Loaded() {
+  TDefineObjectAction::Loaded();
+  ExcludeProperties();
+}
+
+bool TKQPropertySetDefineAction::Define() {
+  ExcludeProperties();
+  return true;
+}
+
+void TKQPropertySetDefineAction::ExcludeProperties() {
+  if (const auto set = std::static_pointer_cast<TKQPropertySetObject>(GetObject()))
+    set->GetExcludedProperties().SetItems(FExcludedProperties);
+}
+
+// The base
+
+void TPropertySetBaseAction::Describe(TClass<TPropertySetBaseAction, TKQAction>& c) {
+  c.Property("PropertySetName", &TPropertySetBaseAction::FObjectName);
+}
+
+QString TPropertySetBaseAction::GetFormattedDescription() const {
+  return Format(u"%s [ %s ]", GetActionName(), FObjectName);
+}
+
+bool TPropertySetBaseAction::Execute() {
+  return WithObject(u"Property set", [this](TKQPropertySetObject& set) {
+    try {
+      return DoPropertySetOperation(set);
+    } catch (const EFailAction&) {
+      throw;
+    } catch (const std::exception&) {
+      throw EFailAction(u"An error occured : "_s + CurrentExceptionMessage());
+    }
+  });
+}
+
+std::vector<std::pair<QString, QString>> TPropertySetBaseAction::GetValues(const TKQPropertySetObject& set) {
+  std::vector<std::pair<QString, QString>> values;
+  for (const QString& name : set.GetPropertyList())
+    if (IsValueName(name)) values.emplace_back(name, set.GetPropertyAsString(name, false));
+  return values;
+}
+
+bool TPropertySetBaseAction::AssignValues(TKQPropertySetObject& set, const TStringList& chosen,
+                                          const TStringList& values) {
+  for (size_t i = 0; i < chosen.size(); ++i) {
+    if (!IsChosen(chosen[i])) continue;
+    const QString name = chosen[i].section(u'=', 0, 0), text = i < values.size() ? values[i] : QString();
+    QString value;
+    if (!TryExpandExpression(name, text, value, false)) return false;
+    if (!IsValueName(name) || !set.HasProperty(name)) continue;
+    const QString shown = SafeExpandExpression(text, false);
+    if (!Attempt(Format(u"Error setting %s to %s", name, shown),
+                 [&] { set.SetPropertyAsString(name, value, true); }))
+      return false;
+    LogInfo(Format(u"Property %s set to %s", name, shown));
+  }
+  return true;
+}
+
+// Assign
+
+void TKQPropertySetSetValuesAction::Describe(
+    TClass<TKQPropertySetSetValuesAction, TPropertySetBaseAction>& c) {
+  c.StoredAs("action.propertyset.setvalues").Title("PropertySet assign properties").HelpPage(Help, 4780);
+  c.Property("ValuesToSet", &TKQPropertySetSetValuesAction::FValuesToSet);
+  c.Property("SetValuesTo", &TKQPropertySetSetValuesAction::FSetValuesTo);
+}
+
+bool TKQPropertySetSetValuesAction::DoPropertySetOperation(TKQPropertySetObject& set) {
+  LogInfo(Format(u"Setting %d property values on PropertySet %s",
+                 std::ranges::count_if(FValuesToSet, IsChosen), set.GetName()));
+  return AssignValues(set, FValuesToSet, FSetValuesTo);
+}
+
+// Increment
+
+void TKQPropertySetIncAction::Describe(TClass<TKQPropertySetIncAction, TPropertySetBaseAction>& c) {
+  c.StoredAs("action.propertyset.incvalue").Title("PropertySet increment value").HelpPage(Help, 4760);
+  c.Property("TheProperty", &TKQPropertySetIncAction::FTheProperty);
+  c.Property("IncrementBy", &TKQPropertySetIncAction::FIncrementBy).Default(1);
+}
+
+QString TKQPropertySetIncAction::GetFormattedDescription() const {
+  return Format(u"PropertySet [ %s ] increment [ %s ]", FObjectName, FTheProperty);
+}
+
+bool TKQPropertySetIncAction::DoPropertySetOperation(TKQPropertySetObject& set) {
+  QString name;
+  if (!TryExpandExpression(u"The Property"_s, FTheProperty, name, true)) return false;
+  if (!set.HasProperty(name)) {
+    LogWarning(Format(u"PropertySet %s has no property %s", set.GetName(), name));
+    return true;
+  }
+  const QString value = set.GetPropertyAsString(name, false);
+  qint64 number = 0;
+  const bool isInteger = TryTextToInteger(value, number) && std::in_range<qint32>(number);
+  if (!isInteger || !std::in_range<qint32>(number + FIncrementBy))
+    throw EFailAction(
+        Format(u"Error converting property value \"%s\" to integer: '%s' is not a valid integer value", value,
+               isInteger ? QString::number(number + FIncrementBy) : value));
+  const QString result = QString::number(number + FIncrementBy);
+  set.SetPropertyAsString(name, result, true);
+  LogInfo(Format(u"Property %s is now %s", name, result));
+  return true;
+}
+
+// Log
+
+void TKQPropertySetLogAction::Describe(TClass<TKQPropertySetLogAction, TPropertySetBaseAction>& c) {
+  c.StoredAs("action.propertyset.logvalues").Title("PropertySet log current values").HelpPage(Help, 4770);
+}
+
+bool TKQPropertySetLogAction::DoPropertySetOperation(TKQPropertySetObject& set) {
+  for (const auto& [name, value] : GetValues(set)) LogInfo(Format(u"Property %s is set to %s", name, value));
+  return true;
+}
+
+// To Variable
+
+void TKQPropertySetToVariableAction::Describe(
+    TClass<TKQPropertySetToVariableAction, TPropertySetBaseAction>& c) {
+  using T = TKQPropertySetToVariableAction;
+  c.StoredAs("action.propertyset.tovariable").Title("PropertySet to Variable").HelpPage(Help, 4790);
+  c.Property("ChosenProperties", &T::FChosenProperties);
+  c.Property("KQVariable", &T::FKQVariable).OfType("TVariableName");
+  c.Property("Prefix", &T::FPrefix);
+  c.Property("Suffix", &T::FSuffix);
+  c.Property("Separator", &T::FSeparator);
+  c.Property("PadLength", &T::FPadLength);
+  c.Property("PadCharacter", &T::FPadCharacter);
+}
+
+QString TKQPropertySetToVariableAction::GetFormattedDescription() const {
+  return Format(u"PropertySet  [ %s ] To Variable [ %s ]", FObjectName, FKQVariable);
+}
+
+bool TKQPropertySetToVariableAction::Validate(TKQActionValidationError& errors) {
+  if (FPadLength.isEmpty() || !FPadCharacter.isEmpty()) return true;
+  errors.AddError(u"Pad Character"_s, u"A Pad Character must be specified"_s);
+  return false;
+}
+
+bool TKQPropertySetToVariableAction::DoPropertySetOperation(TKQPropertySetObject& set) {
+  QString prefix, separator, suffix, padLength, padCharacter;
+  if (!TryExpandExpression(u"Prefix"_s, FPrefix, prefix, false) ||
+      !TryExpandExpression(u"Separator"_s, FSeparator, separator, false) ||
+      !TryExpandExpression(u"Suffix"_s, FSuffix, suffix, false) ||
+      !TryExpandExpression(u"Pad Length"_s, FPadLength, padLength, false) ||
+      !TryExpandExpression(u"Pad Character"_s, FPadCharacter, padCharacter, false))
+    return false;
+  if (FKQVariable.isEmpty()) throw EFailAction(u"KQ Variable has not been set"_s);
+
+  qint64 width = 0;
+  if (padCharacter.isEmpty() || !TryTextToInteger(padLength, width)) width = 0;
+  TStringList values;
+  for (const QString& name : FChosenProperties) {
+    const QString value = set.GetPropertyAsString(name, false);
+    values.push_back(width > 0 ? value.rightJustified(width, padCharacter[0]) : value);
+  }
+  const QString text = prefix + values.Join(separator) + suffix;
+  SetVariable(FKQVariable, text);
+  LogInfo(Format(u"%s set to %s", FKQVariable, text));
+  return true;
+}
+
+}  // namespace Tarvo

@@ -1,0 +1,199 @@
+#include "BuiltIn/PropertySets/StorageActions.h"
+
+#include <QFile>
+
+#include "BuiltIn/Host/RootProject.h"
+#include "Project/Project.h"
+#include "Utils/Constants.h"
+#include "Utils/Files/IniFileInPlace.h"
+#include "Utils/Objects/ClassTable.h"
+#include "Utils/Path.h"
+
+namespace Tarvo {
+
+namespace {
+
+constexpr char Help[] = "PropertySets.html";
+
+QString WithTokens(QString value) { return value.replace(u"\r\n"_s, CRLFToken.toString()); }
+QString WithBreaks(QString value) { return value.replace(CRLFToken.toString(), u"\r\n"_s); }
+
+std::optional<Platform::TRegistryKey> OpenKey(quint32 root, const QString& key,
+                                              Platform::TRegistryKey::TAccess access) {
+  return root == 0 ? std::nullopt : Platform::TRegistryKey::Open(TRegistryRoot(root), key, access);
+}
+
+QByteArray RegistryText(const QString& text) {
+  return QByteArray(reinterpret_cast<const char*>(text.utf16()),
+                    (text.size() + 1) * qsizetype(sizeof(char16_t)));
+}
+
+QString TextInRegistry(const QString& name, const Platform::TRegistryValue& value) {
+  if (value.Type != TRegistryType::String && value.Type != TRegistryType::ExpandString)
+    throw EException(Format(u"The registry value %s is no text", name));
+  QString text(reinterpret_cast<const QChar*>(value.Data.constData()),
+               value.Data.size() / qsizetype(sizeof(QChar)));
+  while (text.endsWith(QChar(0))) text.chop(1);
+  return text;
+}
+
+}  // namespace
+
+QString TKQPropertySetSaveAction::GetFormattedDescription() const {
+  return Format(u"PropertySet  [ %s ] Save %s", FObjectName, GetPlace());
+}
+
+void TKQPropertySetLoadAction::Describe(TClass<TKQPropertySetLoadAction, TPropertySetBaseAction>& c) {
+  c.Property("ValuesToSet", &TKQPropertySetLoadAction::FValuesToSet);
+  c.Property("SetValuesTo", &TKQPropertySetLoadAction::FSetValuesTo);
+}
+
+QString TKQPropertySetLoadAction::GetFormattedDescription() const {
+  return Format(u"PropertySet  [ %s ] Load From %s", FObjectName, GetPlace());
+}
+
+bool TKQPropertySetLoadAction::SetDefaultValues(TKQPropertySetObject& set) {
+  LogInfo(u"Loading default values"_s);
+  return AssignValues(set, FValuesToSet, FSetValuesTo);
+}
+
+bool TKQPropertySetLoadAction::HandleMissing(TKQPropertySetObject& set, const QString& message, bool fails) {
+  LogError(message);
+  return !fails && SetDefaultValues(set);
+}
+
+bool TKQPropertySetLoadAction::ReportLoaded() {
+  LogSuccess(u"PropertySet loaded"_s);
+  return true;
+}
+
+// INI files
+
+void TKQPropertySetSaveToINIAction::Describe(
+    TClass<TKQPropertySetSaveToINIAction, TPropertySetBaseAction>& c) {
+  c.StoredAs("action.propertyset.savetoini").Title("PropertySet save to INI file").HelpPage(Help, 4700);
+  c.Property("INIFilename", &TKQPropertySetSaveToINIAction::FINIFilename);
+  c.Property("Section", &TKQPropertySetSaveToINIAction::FSection);
+}
+
+bool TKQPropertySetSaveToINIAction::DoPropertySetOperation(TKQPropertySetObject& set) {
+  QString fileName, section;
+  if (!TryExpandExpression(u"INI File name"_s, FINIFilename, fileName, true) ||
+      !TryExpandExpression(u"Section"_s, FSection, section, true))
+    return false;
+  const bool isSaved = Attempt(u"An error occured trying to save the property set : "_s, [&] {
+    auto values = GetValues(set);
+    for (auto& [name, value] : values) value = WithTokens(value);
+    TTarvoIniFile(fileName).ReplaceSection(section, values);
+  });
+  if (isSaved) LogSuccess(u"PropertySet saved."_s);
+  return isSaved;
+}
+
+void TKQPropertySetLoadFromINIAction::Describe(
+    TClass<TKQPropertySetLoadFromINIAction, TKQPropertySetLoadAction>& c) {
+  c.StoredAs("action.propertyset.loadfromini").Title("PropertySet load from INI file").HelpPage(Help, 4730);
+  c.Property("INIFilename", &TKQPropertySetLoadFromINIAction::FINIFilename);
+  c.Property("Section", &TKQPropertySetLoadFromINIAction::FSection);
+  c.Property("FailIfFileMissing", &TKQPropertySetLoadFromINIAction::FFailIfFileMissing).Default(true);
+}
+
+bool TKQPropertySetLoadFromINIAction::DoPropertySetOperation(TKQPropertySetObject& set) {
+  QString fileName, section;
+  if (!TryExpandExpression(u"INI File name"_s, FINIFilename, fileName, true) ||
+      !TryExpandExpression(u"Section"_s, FSection, section, true))
+    return false;
+  if (!QFile::exists(ToHostPath(fileName)))
+    return HandleMissing(set, u"INI file not found: "_s + fileName, FFailIfFileMissing);
+  const TTarvoIniFile file(fileName);
+  if (!file.SectionExists(section))
+    return HandleMissing(set, u"Section not found: "_s + section, FFailIfFileMissing);
+
+  SetDefaultValues(set);
+  for (const QString& name : file.ReadSection(section)) {
+    if (!IsValueName(name) || !set.HasProperty(name)) continue;
+    set.SetPropertyAsString(name, WithBreaks(file.ReadString(section, name, {})), true);
+    LogInfo(u'[' + name + u']');
+  }
+  return ReportLoaded();
+}
+
+// The registry
+
+void TKQPropertySetSaveToRegAction::Describe(
+    TClass<TKQPropertySetSaveToRegAction, TPropertySetBaseAction>& c) {
+  c.StoredAs("action.propertyset.savetoregistry").Title("PropertySet save to Registry").HelpPage(Help, 4710);
+  c.Property("RegRoot", &TKQPropertySetSaveToRegAction::FRegRoot).Default(0);
+  c.Property("RegKey", &TKQPropertySetSaveToRegAction::FRegKey);
+}
+
+bool TKQPropertySetSaveToRegAction::DoPropertySetOperation(TKQPropertySetObject& set) {
+  QString path;
+  if (!TryExpandExpression(u"Key"_s, FRegKey, path, true)) return false;
+  const bool isSaved = Attempt(u"An error occurred trying to save to the registry : "_s, [&] {
+    auto key = OpenKey(FRegRoot, path, Platform::TRegistryKey::TAccess::Create);
+    if (!key) throw EException(u"The key cannot be opened: "_s + path);
+    for (const auto& [name, value] : GetValues(set))
+      if (!key->SetValue(name, {TRegistryType::String, RegistryText(value)}))
+        throw EException(u"The value cannot be written: "_s + name);
+  });
+  if (isSaved) LogSuccess(u"PropertySet saved"_s);
+  return isSaved;
+}
+
+void TKQPropertySetLoadFromRegAction::Describe(
+    TClass<TKQPropertySetLoadFromRegAction, TKQPropertySetLoadAction>& c) {
+  c.StoredAs("action.propertyset.loadfromreg").Title("PropertySet load from registry").HelpPage(Help, 4740);
+  c.Property("RegRoot", &TKQPropertySetLoadFromRegAction::FRegRoot).Default(0);
+  c.Property("RegKey", &TKQPropertySetLoadFromRegAction::FRegKey);
+  c.Property("FailIfRegKeyMissing", &TKQPropertySetLoadFromRegAction::FFailIfRegKeyMissing).Default(true);
+}
+
+bool TKQPropertySetLoadFromRegAction::DoPropertySetOperation(TKQPropertySetObject& set) {
+  QString path;
+  if (!TryExpandExpression(u"Key"_s, FRegKey, path, true)) return false;
+  const auto key = OpenKey(FRegRoot, path, Platform::TRegistryKey::TAccess::Read);
+  if (!key) return HandleMissing(set, u"Registry key not found: "_s + path, FFailIfRegKeyMissing);
+  for (const auto& [name, old] : GetValues(set))
+    if (const auto value = key->GetValue(name))
+      set.SetPropertyAsString(name, TextInRegistry(name, *value), true);
+  return ReportLoaded();
+}
+
+// The project
+
+void TKQPropertySetSaveToKQDAction::Describe(
+    TClass<TKQPropertySetSaveToKQDAction, TPropertySetBaseAction>& c) {
+  c.StoredAs("action.propertyset.savetokqd").Title("PropertySet save to proj info").HelpPage(Help, 4720);
+}
+
+bool TKQPropertySetSaveToKQDAction::DoPropertySetOperation(TKQPropertySetObject& set) {
+  const QString section = ExpandExpression(FObjectName, true);
+  const bool isSaved = Attempt(u"An error occurred trying to save the property set : "_s, [&] {
+    TKQProjectInfo& info = GetOutermostProject(*this)->GetInfo();
+    info.PropertySetClearValues(section);
+    for (const auto& [name, value] : GetValues(set)) info.PropertySetPersistValue(section, name, value);
+    info.Save();
+  });
+  if (isSaved) LogSuccess(u"PropertySet saved."_s);
+  return isSaved;
+}
+
+void TKQPropertySetLoadFromKQDAction::Describe(
+    TClass<TKQPropertySetLoadFromKQDAction, TKQPropertySetLoadAction>& c) {
+  c.StoredAs("action.propertyset.loadfromkqd").Title("PropertySet load from proj info").HelpPage(Help, 4750);
+  c.Property("FailIfFileMissing", &TKQPropertySetLoadFromKQDAction::FFailIfFileMissing).Default(false);
+}
+
+bool TKQPropertySetLoadFromKQDAction::DoPropertySetOperation(TKQPropertySetObject& set) {
+  const QString section = ExpandExpression(FObjectName, true);
+  const TKQProjectInfo& info = GetOutermostProject(*this)->GetInfo();
+  if (!info.PropertySetSectionExists(section))
+    return HandleMissing(set, u"Section not found: "_s + set.GetName(), FFailIfFileMissing);
+  for (const QString& name : info.PropertySetGetNames(section))
+    if (IsValueName(name) && set.HasProperty(name))
+      set.SetPropertyAsString(name, info.PropertySetRetrieveValue(section, name), true);
+  return ReportLoaded();
+}
+
+}  // namespace Tarvo

@@ -1,0 +1,139 @@
+// Stacks, queues, property sets and file sets, as actions of one project share them.
+#include <QDir>
+#include <QTemporaryDir>
+
+#include "RunActions.h"
+#include "Support.h"
+#include "Utils/Files/IniFileInPlace.h"
+#include "Utils/ReplaceFile.h"
+#include "Utils/Streams.h"
+
+namespace Tarvo {
+namespace {
+
+using testing::AllOf;
+using testing::Contains;
+using testing::IsSupersetOf;
+
+QString Define(const QString& type) {
+  return ActionText(u"action.stack-queue.define"_s, {u"listname = q"_s},
+                    ActionText(u"list"_s, {u"name = q"_s, u"listtype = "_s + type}));
+}
+QString OnList(const QString& action, QStringList properties, const QString& children = {}) {
+  return ActionText(u"action.stack-queue."_s + action, QStringList{u"listname = Q"_s} + properties, children);
+}
+QString Quoted(const QString& name, const QString& text) { return name + u" = \""_s + text + u'"'; }
+QString Show(const QString& variable) {
+  return ActionText(u"action.variable.set"_s, {u"variablename = OUT"_s, Quoted(u"newvalue"_s, variable)});
+}
+
+TEST(Lists, GiveTheirItemsToALoop) {
+  const QString append =
+      ActionText(u"action.variable.append"_s, {u"variablename = OUT"_s, Quoted(u"newvalue"_s, u"%X%"_s)});
+  const auto log = RunActions(
+      {{.Name = u"X"_s}, {.Name = u"OUT"_s}, {.Name = u"ITEMS"_s, .DefaultValue = u"a\r\n\r\nb"_s}},
+      Define(u"ltStack"_s) +
+          OnList(u"push"_s, {Quoted(u"item"_s, u"%ITEMS%"_s), u"addmultipleitems = true"_s}) +
+          OnList(u"iterator"_s, {u"kqvariable = X"_s}, append) + Show(u"%OUT%"_s));
+  EXPECT_THAT(log,
+              IsSupersetOf({u"  Information: Pushed: 3 items"_s, u"  Information: Stack/Queue is empty."_s,
+                            u"  Information: Variable OUT set to: ba"_s, u"The run has succeeded."_s}));
+}
+
+TEST(Lists, KeepTheirItemsWhereNoVariableTakesThem) {
+  const auto log = RunActions(
+      {}, Define(u"ltQueue"_s) + OnList(u"push"_s, {u"item = a"_s}) +
+              ActionText(u"action.try"_s, {}, OnList(u"iterator"_s, {u"kqvariable = NOPE"_s})) +
+              ActionText(u"action.catch"_s) + ActionText(u"action.end"_s) + OnList(u"count"_s, {}));
+  EXPECT_THAT(log, Contains(u"  Information: Items in Queue: 1"_s));
+}
+
+TEST(Lists, ShowNoPasswords) {
+  const auto log = RunActions(
+      {{.Name = u"P"_s, .Type = TVariableType::btPassword, .DefaultValue = u"geheim"_s}, {.Name = u"OUT"_s}},
+      Define(u"ltQueue"_s) + OnList(u"push"_s, {u"item = \"%P%\""_s}) +
+          OnList(u"push"_s, {u"item = open"_s}) + OnList(u"logitems"_s, {}) +
+          OnList(u"pop"_s, {u"savetovariable = OUT"_s}) + Show(u"%OUT%"_s));
+  EXPECT_THAT(log, Contains(u"  Information: Pushed: open"_s));
+  for (const QString& line : log) EXPECT_FALSE(line.contains(u"geheim")) << line.toStdString();
+}
+
+TEST(Lists, SayWhatIsWrong) {
+  const struct {
+    QString Action;
+    std::vector<QString> Messages;
+  } cases[] = {{OnList(u"pop"_s, {u"waittime = 5"_s}),
+                {u"  Error: Pop operation failed"_s, u"  Error: No items in the list."_s}},
+               {OnList(u"insert"_s, {u"item = x"_s, u"index = abc"_s}), {u"  Error: Invalid index: abc"_s}},
+               {OnList(u"isempty"_s, {}), {u"  Information: Queue is empty"_s}},
+               {ActionText(u"action.stack-queue.pop"_s, {u"listname = other"_s}),
+                {u"  Error: List object not found: other"_s}}};
+  for (const auto& [action, messages] : cases)
+    EXPECT_THAT(RunActions({}, Define(u"ltQueue"_s) + action),
+                AllOf(IsSupersetOf(messages), Contains(u"The run has failed."_s)));
+}
+
+class Storage : public testing::Test {
+ protected:
+  QString File(const QString& name) const { return FFolder.filePath(name); }
+  static QString DefineSet(const QString& name) {
+    return ActionText(u"action.propertyset.define"_s, {u"propertysetname = "_s + name},
+                      ActionText(u"propertyset.win32.info"_s));
+  }
+
+ private:
+  QTemporaryDir FFolder;
+};
+
+TEST_F(Storage, KeepsPropertySetsInASectionOfTheirOwn) {
+  ReplaceFile(File(u"a.ini"_s), "[Other]\r\nx=0\r\n[Mine]\r\nold=1\r\n");
+  const QString place = Quoted(u"inifilename"_s, File(u"a.ini"_s));
+  const auto log =
+      RunActions({{.Name = u"OUT"_s}, {.Name = u"TEXT"_s, .DefaultValue = u"one\r\n[Other]\r\nx=1"_s}},
+                 DefineSet(u"A"_s) + DefineSet(u"B"_s) +
+                     ActionText(u"action.propertyset.setvalues"_s,
+                                {u"propertysetname = A"_s, u"valuestoset = \"SpecialBuildDetails=True\""_s,
+                                 u"setvaluesto = \"%TEXT%\""_s}) +
+                     ActionText(u"action.propertyset.savetoini"_s,
+                                {u"propertysetname = A"_s, place, u"section = Mine"_s}) +
+                     ActionText(u"action.propertyset.loadfromini"_s,
+                                {u"propertysetname = B"_s, place, u"section = Mine"_s}) +
+                     ActionText(u"action.propertyset.tovariable"_s,
+                                {u"propertysetname = B"_s, u"chosenproperties = SpecialBuildDetails"_s,
+                                 u"kqvariable = OUT"_s}));
+  EXPECT_THAT(log, IsSupersetOf({u"  Success: PropertySet saved."_s, u"  Success: PropertySet loaded"_s,
+                                 u"  Information: OUT set to one"_s, u"The run has succeeded."_s}));
+  const TTarvoIniFile file(File(u"a.ini"_s));
+  EXPECT_EQ(file.ReadString(u"Other"_s, u"x"_s, {}), u"0"_s);
+  EXPECT_FALSE(file.ValueExists(u"Mine"_s, u"old"_s));
+}
+
+TEST_F(Storage, FailsWithoutARegistryKey) {
+  const auto log =
+      RunActions({}, DefineSet(u"A"_s) + ActionText(u"action.propertyset.savetoregistry"_s,
+                                                    {u"propertysetname = A"_s, u"regkey = x"_s}));
+  EXPECT_THAT(log,
+              AllOf(Contains(u"  Error: The key cannot be opened: x"_s), Contains(u"The run has failed."_s)));
+}
+
+TEST_F(Storage, DeletesNothingBehindLinks) {
+  QDir().mkpath(File(u"set/sub"_s));
+  QDir().mkpath(File(u"outside"_s));
+  ReplaceFile(File(u"outside/precious"_s), "x");
+  ReplaceFile(File(u"set/sub/a.txt"_s), "a");
+  ASSERT_TRUE(QFile::link(File(u"outside"_s), File(u"set/sub/link"_s)));
+  const QString fileSet =
+      ActionText(u"fileset"_s, {Quoted(u"basedirectory"_s, File(u"set"_s))},
+                 ActionText(u"fileset.patternlist"_s, {u"name = PATTERNLIST"_s},
+                            ActionText(u"fileset.pattern"_s,
+                                       {u"item = \"sub\""_s, u"includedattributes = DirectoriesOnly"_s})));
+  const auto log = RunActions(
+      {}, ActionText(u"action.fileset.define"_s, {u"filesetname = F"_s}, fileSet) +
+              ActionText(u"action.fileset.deletefiles"_s, {u"filesetname = F"_s, u"purgefolders = true"_s}));
+  EXPECT_THAT(log, Contains(u"The run has succeeded."_s));
+  EXPECT_TRUE(QFile::exists(File(u"outside/precious"_s)));
+  EXPECT_FALSE(QFile::exists(File(u"set/sub"_s)));
+}
+
+}  // namespace
+}  // namespace Tarvo
