@@ -143,6 +143,15 @@ void TProjectRun::LeaveList() {
 
 void TProjectRun::SetNextAction(const TActionPtr& action) { FState.Lock()->Lists.back().Next = action; }
 
+namespace {
+
+// Most actions permit nothing special to hosts, who then need not hear of them.
+bool IsNews(const std::shared_ptr<TKQAction>& action) {
+  return action && (action->GetActionType() == TKQActionType::atAsyncAction || action->GetCanTerminate());
+}
+
+}  // namespace
+
 void TProjectRun::SetCurrentAction(const TActionPtr& action) {
   TActionPtr last;
   {
@@ -156,7 +165,7 @@ void TProjectRun::SetCurrentAction(const TActionPtr& action) {
     action->SetCanTerminateChanged([stepper = GetIsAsync() ? nullptr : FStepper](bool) {
       if (stepper) stepper->StateChanged();
     });
-  StateChanged();
+  if (IsNews(last) || IsNews(action)) StateChanged();
 }
 
 TProjectRun::TActionPtr TProjectRun::GetCurrentAction() const {
@@ -199,11 +208,11 @@ bool TProjectRun::Halt() {
 
 // Secrets.
 
-void TProjectRun::AddPasswords(IKQProject* project, TVariableNamespace& variables) {
-  const std::vector<QString> passwords = TExpressionExpander::GetPasswords(project, variables);
-  if (passwords.empty()) return;
+bool TProjectRun::AddPasswords(IKQProject* project, TVariableNamespace& variables) {
+  const auto passwords = TExpressionExpander::GetPasswords(project, variables);
   const auto secrets = FSecrets->Lock();
-  for (const QString& password : passwords) secrets->Add(password);
+  for (const QString& password : passwords.Values) secrets->Add(password);
+  return !passwords.CanChange;
 }
 
 }  // namespace Tarvo

@@ -76,7 +76,8 @@ class TProjectRun {
   // No record shows a secret. Passwords become secrets of the run when they are seen: their values remain in
   // other variables, and in texts, when nobody sees the password any more.
   void AddSecret(const QString& secret) { FSecrets->Lock()->Add(secret); }
-  void AddPasswords(IKQProject* project, TVariableNamespace& variables);
+  // False when they can change without notice (see TVariableNamespace).
+  bool AddPasswords(IKQProject* project, TVariableNamespace& variables);
   QString Mask(const QString& text) const { return FSecrets->Lock()->Mask(text); }
 
  private:

@@ -24,15 +24,13 @@ int ParentInstanceOf(const TKQAction& action) {
 // All records leave here, and no text of them with a secret.
 template <class T>
 void TTargetRunner::Post(T record, const TKQAction* action) {
-  if (!FChannel->GetEnabled()) return;
-  bool knowsPasswords = false;
-  const auto mask = [&](QString& text) {
-    if (text.isEmpty()) return;
-    if (!std::exchange(knowsPasswords, true))
-      FSettings.Run->AddPasswords(FSettings.Project.get(),
-                                  action ? *action->GetVariableNameSpace() : *FTarget->GetParameters());
-    text = FSettings.Run->Mask(text);
-  };
+  const quint64 changes = TVariableNamespace::GetPasswordChanges();
+  if (FPasswordsAsOf != changes) {
+    const std::shared_ptr<TVariableNamespace> variables =
+        action ? action->GetVariableNameSpace() : FTarget->GetParameters();
+    if (FSettings.Run->AddPasswords(FSettings.Project.get(), *variables)) FPasswordsAsOf = changes;
+  }
+  const auto mask = [this](QString& text) { text = FSettings.Run->Mask(text); };
   if constexpr (requires { record.MessageText; }) mask(record.MessageText);
   if constexpr (requires { record.ActionDescription; }) mask(record.ActionDescription);
   if constexpr (requires { record.ActionLogTitle; }) mask(record.ActionLogTitle);

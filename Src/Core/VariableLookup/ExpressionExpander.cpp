@@ -10,7 +10,7 @@ namespace Tarvo {
 namespace {
 
 QString MaskPasswords(const QString& text, TVariableNamespace& variableNamespace, IKQProject* project) {
-  return MaskTexts(text, TExpressionExpander::GetPasswords(project, variableNamespace));
+  return MaskTexts(text, TExpressionExpander::GetPasswords(project, variableNamespace).Values);
 }
 
 QString Expand(IKQProject* project, TVariableNamespace* variableNamespace, const QString& value,
@@ -56,16 +56,18 @@ QString TExpressionExpander::MaskPasswords(IKQProject* project, TVariableNamespa
 }
 
 // Both as they stand in their variables and as references to them give them.
-std::vector<QString> TExpressionExpander::GetPasswords(IKQProject* project,
-                                                       TVariableNamespace& variableNamespace) {
-  std::vector<QString> passwords;
+TExpressionExpander::TPasswords TExpressionExpander::GetPasswords(IKQProject* project,
+                                                                  TVariableNamespace& variableNamespace) {
+  TPasswords passwords;
   for (const auto& variable : variableNamespace.AllPasswords()) {
     try {
-      passwords.push_back(variable->GetAsString());
-      TExpressionEngine engine(variableNamespace, project, {});
-      passwords.push_back(engine.ExpandExpression(passwords.back(), false));
+      const QString value = variable->GetAsString();
+      const QString expanded =
+          TExpressionEngine(variableNamespace, project, {}).ExpandExpression(value, false);
+      passwords.Values.insert(passwords.Values.end(), {value, expanded});
+      passwords.CanChange |= variable->GetIsMacro() || variable->GetMakeEnv() || expanded != value;
     } catch (const std::exception&) {
-      // One without a value gives nothing away.
+      passwords.CanChange = true;  // one without a value gives nothing away
     }
   }
   return passwords;

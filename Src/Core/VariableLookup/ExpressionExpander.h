@@ -13,6 +13,11 @@ namespace Tarvo {
 // raises in any case what that member raises.
 class TExpressionExpander {
  public:
+  struct TPasswords {
+    std::vector<QString> Values;
+    bool CanChange = false;  // without a change that is noted (see TVariableNamespace)
+  };
+
   static QString ExpandExpression(IKQProject* project, TVariableNamespace* variableNamespace,
                                   const QString& value, bool raiseExceptions);
   // With the default values of all variables.
@@ -24,7 +29,7 @@ class TExpressionExpander {
   // A text that was made in another way, likewise without passwords.
   static QString MaskPasswords(IKQProject* project, TVariableNamespace& variableNamespace,
                                const QString& text);
-  static std::vector<QString> GetPasswords(IKQProject* project, TVariableNamespace& variableNamespace);
+  static TPasswords GetPasswords(IKQProject* project, TVariableNamespace& variableNamespace);
   static QString ExpandExpressionWithOptions(const TExpressionExpanderOptions& options, IKQProject* project,
                                              TVariableNamespace* variableNamespace, const QString& value,
                                              bool raiseExceptions);

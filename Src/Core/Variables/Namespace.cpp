@@ -15,7 +15,7 @@ namespace Tarvo {
 
 namespace {
 
-std::atomic<quint64> ChangesOfKind = 1;
+std::atomic<quint64> ChangesOfKind = 1, ChangesOfPasswords = 0;
 
 bool IsSpecial(const IVariable& variable) { return variable.GetIsMacro() || variable.GetIsPassword(); }
 
@@ -194,6 +194,8 @@ std::vector<std::shared_ptr<IVariable>> TVariableNamespace::SpecialVariables() c
 }
 
 void TVariableNamespace::NoteChangedKind() { ++ChangesOfKind; }
+void TVariableNamespace::NoteChangedPassword() { ++ChangesOfPasswords; }
+quint64 TVariableNamespace::GetPasswordChanges() { return ChangesOfKind + ChangesOfPasswords; }
 
 std::vector<std::shared_ptr<IVariable>> TVariableNamespace::AllPasswords() const {
   TVariableList passwords;

@@ -132,6 +132,10 @@ class TVariableNamespace : public TSerializableObject {
 
   // A variable has become a macro or a password, or ceased to be one.
   static void NoteChangedKind();
+  // Another number means that there may be another password somewhere, or one with another value. Only
+  // those that are computed or stand in the environment change without it.
+  static quint64 GetPasswordChanges();
+  static void NoteChangedPassword();
 
  private:
   using TVariableList = std::vector<std::shared_ptr<IVariable>>;

@@ -167,6 +167,7 @@ void TCustomVariable::Store(TState& state, TVariant& value) const {
                state.Name, error));
   state.IsLeftOut = false;
   std::swap(state.Value, value);  // the old one is destroyed after the lock has been released
+  if (GetIsPassword()) TVariableNamespace::NoteChangedPassword();
 }
 
 void TCustomVariable::SetAsVariant(const TVariant& value) {
@@ -197,6 +198,7 @@ void TCustomVariable::Reset(const TVariableExpanderFunc& expand) {
   const auto state = FState.Lock();
   state->IsLeftOut = IsInEnvironment() && !ExportAsFarAsItFits(state->Name, value);
   std::swap(state->Value, value);
+  if (GetIsPassword()) TVariableNamespace::NoteChangedPassword();
 }
 
 TVariant TCustomVariable::ComputeDefault(const TVariableExpanderFunc& expand) const {
