@@ -17,6 +17,11 @@ std::optional<TActionFacts> FactsOf(const std::shared_ptr<TKQAction>& action) {
                       ScriptEngineProvider().IsScriptRunning(*action), action->GetIsPausingAfterRun()};
 }
 
+// Most actions permit nothing special to hosts, who then need not hear of them.
+bool IsNews(const std::shared_ptr<TKQAction>& action) {
+  return action && (action->GetActionType() == TKQActionType::atAsyncAction || action->GetCanTerminate());
+}
+
 TSteppingMode ModeOf(TSteppingCommand command) {
   return command == TSteppingCommand::StepInto   ? TSteppingMode::SteppingInto
          : command == TSteppingCommand::StepOver ? TSteppingMode::SteppingOver
@@ -142,15 +147,6 @@ void TProjectRun::LeaveList() {
 }
 
 void TProjectRun::SetNextAction(const TActionPtr& action) { FState.Lock()->Lists.back().Next = action; }
-
-namespace {
-
-// Most actions permit nothing special to hosts, who then need not hear of them.
-bool IsNews(const std::shared_ptr<TKQAction>& action) {
-  return action && (action->GetActionType() == TKQActionType::atAsyncAction || action->GetCanTerminate());
-}
-
-}  // namespace
 
 void TProjectRun::SetCurrentAction(const TActionPtr& action) {
   TActionPtr last;
