@@ -2,7 +2,8 @@
 //
 //   RunProject FILE
 //
-// It has the plug-ins that stand beside it, but for those that the user has disabled.
+// It has the plug-ins that stand beside it and the action packages in the folder ActionDefs there, but for
+// those that the user has disabled.
 #include <csignal>
 #include <cstdio>
 #include <thread>
@@ -13,7 +14,7 @@
 #include "Init/Init.h"
 #include "Messaging/Dispatchers.h"
 #include "Packages/List.h"
-#include "Packages/LoaderService.h"
+#include "Packages/Service.h"
 #include "RunPrinter.h"
 #include "Stepping/DependencyRunner.h"
 #include "Stepping/ProjectRunner.h"
@@ -68,15 +69,14 @@ void StopWhenInterrupted(TProjectRunner& runner) {
   }).detach();
 }
 
-void ReportPackage(const QString& package, const QString& error) {
-  std::fprintf(stderr, "%s: %s\n", qUtf8Printable(package), qUtf8Printable(error));
+void ReportPackage(TPackageErrorReason reason, const QString& package, const QString& error) {
+  if (reason == TPackageErrorReason::erAlreadyLoaded) return;
+  std::fprintf(stderr, "%s\n", qUtf8Printable(package.isEmpty() ? error : package + u": "_s + error));
 }
 
 void LoadPlugIns() {
   TCorePackageLoaderService& loader = CorePackageLoaderService();
-  loader.SetErrorCallback([](TPackageErrorReason reason, const QString& package, const QString& error) {
-    if (reason == TPackageErrorReason::erLoadingError) ReportPackage(package, error);
-  });
+  loader.SetErrorCallback(ReportPackage);
   loader.LoadPackages(false);
 
   TKQPackagesList list;
@@ -87,9 +87,14 @@ void LoadPlugIns() {
     try {
       loader.LoadPackage(name, context);
     } catch (const std::exception&) {
-      ReportPackage(name, CurrentExceptionMessage());
+      ReportPackage(TPackageErrorReason::erLoadingError, name, CurrentExceptionMessage());
     }
   }
+}
+
+void LoadActionPackages() {
+  CustomActionServices().SetPackageErrorCallback(ReportPackage);
+  CustomActionServices().LoadPackages(u"ActionDefs"_s);
 }
 
 int RunProject(const QString& fileName) {
@@ -149,6 +154,7 @@ int main(int argc, char** argv) {
   int code = BuildFailed;
   try {
     LoadPlugIns();
+    LoadActionPackages();
     code = RunProject(fileName);
   } catch (const std::exception& error) {
     code = Fail(BuildFailed, QString::fromUtf8(error.what()));

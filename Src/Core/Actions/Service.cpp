@@ -30,6 +30,14 @@ class TNotifierUpdate {
   IActionRegistrationNotifier& FNotifier;
 };
 
+// The name of a type that is gone leads to the last one that still bears it.
+template <class T>
+void ForgetName(T& state, const TKQActionTypeData& type) {
+  state.ByName.erase(type.Name);
+  for (const TActionType& other : state.Types)
+    if (SameLetters(other->Name, type.Name)) state.ByName.insert_or_assign(other->Name, other);
+}
+
 }  // namespace
 
 // A type is registered for all, whatever one of them makes of the news.
@@ -72,19 +80,28 @@ void TCoreActionService::RegisterCustomAction(const TCustomActionRegoRec& type) 
   if (isNew) TSerializationRegistry::RegisterClass(*type.ActionClass, type.SerializeAs, true);
 }
 
+// A package that is loaded again gives its types anew. Nobody finds them missing meanwhile.
 bool TCoreActionService::Insert(TKQActionTypeData type, const QByteArray& picture) {
-  TActionType added;
+  TActionType added, replaced;
   {
     const auto state = FState.Lock();
     TActionType& known = state->ByKey[KeyOf(type)];
-    if (known) return false;
+    if (known && (known->ActionTypeID.isEmpty() || known->Package != type.Package)) return false;
+    replaced = known;
+    if (replaced && replaced->ImageIndex >= 0) state->FreeImages.push_back(replaced->ImageIndex);
     type.ImageIndex = AddImage(*state, picture);
     known = added = std::make_shared<TKQActionTypeData>(std::move(type));
-    state->Types.push_back(added);
+    if (replaced) {
+      std::ranges::replace(state->Types, replaced, added);
+      ForgetName(*state, *replaced);
+    } else {
+      state->Types.push_back(added);
+    }
     state->ByName.insert_or_assign(added->Name, added);
   }
-  Notify([&added](IActionRegistrationNotifier& notifier) {
+  Notify([&](IActionRegistrationNotifier& notifier) {
     const TNotifierUpdate update(notifier);
+    if (replaced) notifier.ActionUnregistered(replaced->ActionTypeID);
     notifier.ActionRegistered(*added);
   });
   return true;
@@ -114,11 +131,7 @@ void TCoreActionService::UnregisterCustomAction(const QString& customActionID) {
   state->ByKey.erase(found);
   std::erase(state->Types, type);
   if (type->ImageIndex >= 0) state->FreeImages.push_back(type->ImageIndex);
-
-  // The name then leads to the last type that still bears it.
-  state->ByName.erase(type->Name);
-  for (const TActionType& other : state->Types)
-    if (SameLetters(other->Name, type->Name)) state->ByName.insert_or_assign(other->Name, other);
+  ForgetName(*state, *type);
 }
 
 void TCoreActionService::BeginCustomActionUpdate() {

@@ -7,6 +7,7 @@
 #include "Init/StartUp.h"
 #include "Options/Register.h"
 #include "Options/Service.h"
+#include "Packages/Service.h"
 #include "Platform/Signals.h"
 #include "Project/Register.h"
 #include "ProjectObjects/Register.h"
@@ -43,6 +44,9 @@ TStartUp StartUp(Routines);
 
 void InitCore() { StartUp.Run(); }
 
-void ShutDownCore() { OptionsService().ShutDown(); }
+void ShutDownCore() {
+  CustomActionServices().ShutDown();
+  OptionsService().ShutDown();
+}
 
 }  // namespace Tarvo

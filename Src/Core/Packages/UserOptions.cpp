@@ -1,0 +1,92 @@
+#include "Packages/UserOptions.h"
+
+#include "Utils/Objects/ClassTable.h"
+
+namespace Tarvo {
+
+namespace {
+
+using enum TKQUserActionPropertyType;
+
+const QString LineBreak = u"##_1310_##"_s;  // as option files have it within a text
+
+TVariant ReadValue(const TKQOptionsStore& store, const TKQUserActionPropertyDef& property) {
+  switch (property.PropertyType) {
+    case ptInteger:
+      return store.ReadInteger(property.Name, 0);
+    case ptBoolean:
+      return store.ReadBool(property.Name, true);
+    case ptDateTime:
+      return store.ReadDateTime(property.Name, TDateTime::Now());
+    case ptDouble:
+      return store.ReadFloat(property.Name, 0);
+    case ptString:
+    case ptStrings:
+      break;
+  }
+  QString text = store.ReadString(property.Name, {});
+  if (property.Encrypted) text = TKQOptionsObject::DecryptString(text);
+  return text.replace(LineBreak, u"\r\n"_s);
+}
+
+void WriteValue(TKQOptionsStore& store, const TStoredProperty& property) {
+  const QString& name = property.GetName();
+  const TVariant value = property.GetValue();
+  switch (property.Definition->PropertyType) {
+    case ptInteger:
+      return store.WriteInteger(name, value.ToInteger());
+    case ptBoolean:
+      return store.WriteBool(name, value.ToBoolean());
+    case ptDateTime:
+      return store.WriteDateTime(name, value.ToDateTime());
+    case ptDouble:
+      return store.WriteFloat(name, value.ToDouble());
+    case ptString:
+    case ptStrings:
+      break;
+  }
+  const QString text = value.ToText().replace(u"\r\n"_s, LineBreak);
+  store.WriteString(name, property.Definition->Encrypted ? TKQOptionsObject::EncryptString(text) : text);
+}
+
+}  // namespace
+
+void TKQUserOptionsObject::Describe(TClass<TKQUserOptionsObject, TKQOptionsObject>&) {}
+
+void TKQUserOptionsObject::SetDefinition(const std::shared_ptr<const TKQUserOptionsDef>& definition) {
+  const std::vector<TStoredProperty> before = FPropertyStore.GetProperties();
+  FDefinition.Set(definition);
+  FPropertyStore.Define(definition, definition->Properties);
+  for (const TStoredProperty& property : before) {
+    try {
+      FPropertyStore.SetText(property.GetName(), property.Text);
+    } catch (const EConvertError&) {  // the type has changed
+    }
+  }
+}
+
+TKQOptionType TKQUserOptionsObject::GetOptionType() const {
+  return GetDefinition()->OptionsLocation == TKQOptionsSaveLocation::olUser ? TKQOptionType::ktUser
+                                                                            : TKQOptionType::ktMachine;
+}
+
+void TKQUserOptionsObject::LoadOptions(TKQOptionsStore& store) {
+  for (const TStoredProperty& property : FPropertyStore.GetProperties())
+    if (store.ValueExists(property.GetName()))
+      FPropertyStore.SetText(property.GetName(), ReadValue(store, *property.Definition).ToText());
+}
+
+void TKQUserOptionsObject::SaveOptions(TKQOptionsStore& store) const {
+  for (const TStoredProperty& property : FPropertyStore.GetProperties()) WriteValue(store, property);
+}
+
+bool TKQUserOptionsObject::IsModified() const {
+  TKQOptionsStore store(GetOptionType());
+  store.SetKey(GetOptionKey());
+  return std::ranges::any_of(FPropertyStore.GetProperties(), [&store](const TStoredProperty& property) {
+    return !store.ValueExists(property.GetName()) ||
+           ReadValue(store, *property.Definition).ToText() != property.GetValue().ToText();
+  });
+}
+
+}  // namespace Tarvo

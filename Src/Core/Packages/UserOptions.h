@@ -1,0 +1,39 @@
+#pragma once
+
+#include "Options/OptionsObject.h"
+#include "Packages/OptionsDef.h"
+
+namespace Tarvo {
+
+// The live options of an action package. Scripts see the values as properties.
+class TKQUserOptionsObject : public TKQOptionsObject {
+ public:
+  static void Describe(TClass<TKQUserOptionsObject, TKQOptionsObject>& c);
+
+  // Values of the same name stay.
+  void SetDefinition(const std::shared_ptr<const TKQUserOptionsDef>& definition);
+  std::shared_ptr<const TKQUserOptionsDef> GetDefinition() const { return FDefinition.Get(); }
+  TPropertyStore& GetPropertyStore() { return FPropertyStore; }
+
+  TKQOptionType GetOptionType() const override;
+  QString GetOptionsName() const override { return GetDefinition()->OptionTitle; }
+  QString GetOptionsCategory() const override { return GetDefinition()->Category; }
+  QString GetOptionKey() const override { return GetOptionsName(); }
+  QString GetSearchKeyWords() const override { return GetDefinition()->SearchKeyWords; }
+  void LoadOptions(TKQOptionsStore& store) override;
+  void SaveOptions(TKQOptionsStore& store) const override;
+  bool IsModified() const override;  // against the file, whoever has changed it
+
+  TMemberKind FindMember(QStringView name) const override { return FPropertyStore.FindMember(name); }
+  TVariant Invoke(QStringView name, std::span<TVariant> arguments) override {
+    return FPropertyStore.Invoke(name, arguments);
+  }
+  void Put(QStringView name, std::span<TVariant> arguments) override { FPropertyStore.Put(name, arguments); }
+  std::vector<QString> GetMemberNames() const override { return FPropertyStore.GetMemberNames(); }
+
+ private:
+  TGuarded<std::shared_ptr<const TKQUserOptionsDef>> FDefinition{std::make_shared<TKQUserOptionsDef>()};
+  TPropertyStore FPropertyStore;
+};
+
+}  // namespace Tarvo
