@@ -1,0 +1,22 @@
+# What hosts and plug-ins outside of this tree need: the library with its bridges, the headers and a CMake package.
+include(GNUInstallDirs)
+include(CMakePackageConfigHelpers)
+
+set(HEADERS ${CMAKE_INSTALL_INCLUDEDIR}/tarvo)
+set(PACKAGE ${CMAKE_INSTALL_LIBDIR}/cmake/Tarvo)
+
+get_directory_property(FOLDERS SUBDIRECTORIES)
+foreach(FOLDER ${FOLDERS})
+  if(FOLDER MATCHES "/Src/Bridges/")
+    get_property(BRIDGES DIRECTORY ${FOLDER} PROPERTY BUILDSYSTEM_TARGETS)
+    install(TARGETS ${BRIDGES} LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
+  endif()
+endforeach()
+install(TARGETS Tarvo.Core EXPORT TarvoTargets LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR}
+        INCLUDES DESTINATION ${HEADERS} ${HEADERS}/Core)
+install(DIRECTORY Src/Core Src/Platform DESTINATION ${HEADERS} FILES_MATCHING PATTERN *.h)
+
+install(EXPORT TarvoTargets DESTINATION ${PACKAGE})
+write_basic_package_version_file(TarvoConfigVersion.cmake COMPATIBILITY ExactVersion)
+install(FILES Src/PlugIns/TarvoConfig.cmake Src/PlugIns/PlugIn.cmake
+              ${CMAKE_CURRENT_BINARY_DIR}/TarvoConfigVersion.cmake DESTINATION ${PACKAGE})

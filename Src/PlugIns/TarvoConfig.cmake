@@ -1,0 +1,4 @@
+include(CMakeFindDependencyMacro)
+find_dependency(Qt6 COMPONENTS Core)
+include(${CMAKE_CURRENT_LIST_DIR}/TarvoTargets.cmake)
+include(${CMAKE_CURRENT_LIST_DIR}/PlugIn.cmake)
