@@ -8,6 +8,7 @@
 
 #include <deque>
 #include <functional>
+#include <mutex>
 
 #include "Pages/Dialogs.h"
 #include "Utils/Guarded.h"
@@ -15,18 +16,29 @@
 
 namespace Tarvo {
 
+// Makes dialogs those of the core, as long as it lives.
+class TDialogsInUse {
+ public:
+  explicit TDialogsInUse(IDialogs& dialogs) {
+    static std::once_flag isRegistered;
+    std::call_once(isRegistered,
+                   [] { TCoreIoCRegister::RegisterActivator<IDialogs>([] { return Current(); }, false); });
+    Current() = std::shared_ptr<IDialogs>(std::shared_ptr<void>(), &dialogs);
+  }
+  ~TDialogsInUse() { Current() = nullptr; }
+  TDialogsInUse(const TDialogsInUse&) = delete;
+  TDialogsInUse& operator=(const TDialogsInUse&) = delete;
+
+ private:
+  static std::shared_ptr<IDialogs>& Current() {
+    static std::shared_ptr<IDialogs> current;
+    return current;
+  }
+};
+
 // There while it lives; without further answers, dialogs are cancelled.
 class TPreparedDialogs : public IDialogs {
  public:
-  TPreparedDialogs() {
-    static const bool isRegistered = [] {
-      TCoreIoCRegister::RegisterActivator<IDialogs>([] { return Current(); }, false);
-      return true;
-    }();
-    if (isRegistered) Current() = std::shared_ptr<IDialogs>(std::shared_ptr<void>(), this);
-  }
-  ~TPreparedDialogs() override { Current() = nullptr; }
-
   std::deque<TDialogButton> Buttons;
   std::deque<QString> Texts, Files, Folders;
   size_t FilterIndex = 0;
@@ -66,11 +78,6 @@ class TPreparedDialogs : public IDialogs {
   }
 
  private:
-  static std::shared_ptr<IDialogs>& Current() {
-    static std::shared_ptr<IDialogs> current;
-    return current;
-  }
-
   template <class T>
   static std::optional<T> Take(std::deque<T>& answers) {
     if (answers.empty()) return std::nullopt;
@@ -78,6 +85,8 @@ class TPreparedDialogs : public IDialogs {
     answers.pop_front();
     return answer;
   }
+
+  const TDialogsInUse FUse{*this};
 };
 
 }  // namespace Tarvo
