@@ -1,0 +1,72 @@
+#include "PlugIns/Professional/EncryptPackageAction.h"
+
+#include <QFile>
+
+#include "Actions/ValidationErrors.h"
+#include "Packages/PackageDef.h"
+#include "Utils/Objects/ClassTable.h"
+#include "Utils/Path.h"
+
+namespace Tarvo {
+
+namespace {
+
+TGuarded<QString>& PasswordKey() {
+  static TGuarded<QString> key(u"pkdtmr7vq2zxhen"_s);
+  return key;
+}
+
+}  // namespace
+
+void TKQKitforgeEncryptPkgAction::SetPasswordKey(const QString& key) { PasswordKey().Set(key); }
+
+void TKQKitforgeEncryptPkgAction::Describe(TClass<TKQKitforgeEncryptPkgAction, TKQAction>& c) {
+  using T = TKQKitforgeEncryptPkgAction;
+  c.StoredAs("action.kitforge.package.encrypt").Title("Encrypt ActionPackage");
+  c.HelpPage("Plugins\\EncryptPkgAction.html", 7750);
+  c.Property("ActionPackageFile", &T::FActionPackageFile);
+  c.Property("OutputEncryptedFile", &T::FOutputEncryptedFile);
+  c.Property("PWDCookie", &T::FPassword)
+      .Encrypted([] { return PasswordKey().Get(); })
+      .Caption("Password")
+      .NotShown();
+  c.Property("EncryptForOrvane", &T::FEncryptForOrvane).Default(false);
+  c.Property("PackageVersion", &T::FPackageVersion, &T::SetPackageVersion).Default(80).NotShown();
+}
+
+bool TKQKitforgeEncryptPkgAction::Validate(TKQActionValidationError& errors) {
+  const std::pair<QString, const QString&> values[] = {{u"ActionPackageFile"_s, FActionPackageFile},
+                                                       {u"Password"_s, FPassword},
+                                                       {u"OutputEncryptedFile"_s, FOutputEncryptedFile}};
+  bool isValid = true;
+  for (const auto& [name, value] : values) {
+    if (!value.isEmpty()) continue;
+    errors.AddError(name, name + u" has not been set"_s);
+    isValid = false;
+  }
+  return isValid;
+}
+
+bool TKQKitforgeEncryptPkgAction::Execute() {
+  QString input, output;
+  if (!TryExpandExpression(u"ActionPackageFile"_s, FActionPackageFile, input, true) ||
+      !TryExpandExpression(u"OutputFile"_s, FOutputEncryptedFile, output, true))
+    return false;
+  TKQUserActionPackageDef package;
+  try {
+    if (!QFile::exists(ToHostPath(input))) throw EException(u"The file does not exist."_s);
+    package.LoadFromXMLFile(input, true, false);
+  } catch (const std::exception&) {
+    throw EFailAction(Format(u"Error loading action package: %s\r\n%s", input, CurrentExceptionMessage()));
+  }
+  package.PackageVersion = FPackageVersion;
+  try {
+    ExportActionPackage(package, FPassword, output);
+  } catch (const std::exception&) {
+    throw EFailAction(u"Error: "_s + CurrentExceptionMessage());
+  }
+  LogSuccess(u"ActionPackage encrypted to: "_s + output);
+  return true;
+}
+
+}  // namespace Tarvo

@@ -1,0 +1,233 @@
+#include "PlugIns/Professional/FileDependencyAction.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include <QFileInfo>
+
+#include "Platform/Folder.h"
+#include "Project/Interfaces.h"
+#include "ProjectObjects/FileSetRules.h"
+#include "Utils/Files/Files.h"
+#include "Utils/Objects/ClassTable.h"
+#include "Utils/Path.h"
+
+namespace Tarvo {
+
+namespace {
+
+// What the children depend on is not there; the user may want them to run then.
+class EFileNotFoundException : public EException {
+ public:
+  using EException::EException;
+};
+
+const QString LastRun = u"LastRun"_s;
+
+// Adds the files of a folder whose names match. Links that lead back up end there.
+class TFileFinder {
+ public:
+  TFileFinder(const QString& mask, bool recurse, TStringList& files)
+      : FMask(TFileMask::ToInclude(mask)), FRecurse(recurse), FFiles(files) {}
+
+  void Find(const QString& folder) {
+    Platform::TFolderReader reader(folder);
+    const auto identity = reader.GetIdentity();
+    if (std::ranges::find(FPath, identity) != FPath.end()) return;
+    FPath.push_back(identity);
+    std::vector<QString> folders, names;
+    while (reader.Next()) {
+      const QString name = reader.GetName();
+      if (!reader.IsFolder() && FMask.Matches(name)) names.push_back(name);
+      if (reader.IsFolder() && !name.startsWith(u'.')) folders.push_back(name);
+    }
+    std::ranges::sort(names);
+    std::ranges::sort(folders);
+    const QString start = IncludeTrailingPathDelimiter(folder);
+    for (const QString& name : names) FFiles.push_back(start + name);
+    if (FRecurse)
+      for (const QString& name : folders) Find(start + name);
+    FPath.pop_back();
+  }
+
+ private:
+  const TFileMask FMask;
+  const bool FRecurse;
+  TStringList& FFiles;
+  std::vector<Platform::TFolderReader::TIdentity> FPath;  // the folders that this one is in
+};
+
+}  // namespace
+
+void TFileDependencyAction::Describe(TClass<TFileDependencyAction, TKQAction>& c) {
+  using T = TFileDependencyAction;
+  c.StoredAs("action.file.dependency")
+      .Title("File Dependency")
+      .HelpPage("Plugins\\FileDependency.html", 5540);
+  c.Property("FileNames", &T::FFileNames);
+  c.Property("Fail", &T::FFail).Default(false);
+  c.Property("RecurseFolders", &T::FRecurseFolders).Default(false);
+  c.Property("LogMatches", &T::FLogMatches).Default(true);
+  c.Property("MatchMode", &T::FMatchMode).Default(TDateMatchMode::dmLastRun);
+  c.Property("StaticDate", &T::FStaticDate, &T::SetStaticDate);
+  c.Property("DateFileFolderPath", &T::FDateFileFolderPath);
+  c.Property("DateFolderRecurse", &T::FDateFolderRecurse).Default(false);
+  c.Property("AllowTolerance", &T::FAllowTolerance).Default(false);
+  c.Property("ToleranceLength", &T::FToleranceLength).Default(1);
+  c.Property("FailIfFilesNonExistent", &T::FFailIfFilesNonExistent).Default(false);
+  c.Property("AllowOverride", &T::FAllowOverride).Default(false);
+  c.Property("OverrideVariable", &T::FOverrideVariable).OfType("TVariableName");
+  c.Property("ExecuteOnFileNotFound", &T::FExecuteOnFileNotFound).Default(false);
+}
+
+void TFileDependencyAction::SetStaticDate(TDateTime date) {
+  FStaticDate = std::isnan(date.Days) ? TDateTime() : date;
+}
+
+// Older projects have the number in the form of some locale.
+TDateTime TFileDependencyAction::GetLastRunDateTime() const {
+  const auto project = GetProject();
+  if (!project) return NeverRun;
+  QString text = project->GetProjectInfo()->ActionRetrieveValue(GetOriginalActionID(), LastRun);
+  double days = 0;
+  return TryTextToNumber(text.replace(u',', u'.'), days) ? TDateTime{days} : NeverRun;
+}
+
+void TFileDependencyAction::SetLastRunDateTime(TDateTime moment) {
+  const auto project = GetProject();
+  if (project && moment != GetLastRunDateTime())
+    project->GetProjectInfo()->ActionPersistValue(GetOriginalActionID(), LastRun, NumberToText(moment.Days));
+}
+
+// The run.
+
+bool TFileDependencyAction::Execute() {
+  // What changes while the files are looked at counts next time.
+  const TDateTime start = TDateTime::Now();
+  const std::shared_ptr<void> end(nullptr, [&](void*) {
+    if (FMatchMode == TDateMatchMode::dmLastRun) SetLastRunDateTime(start);
+  });
+  FFilesHaveChanged = false;
+  if (FAllowOverride) {
+    const auto overrides = AskOverrideVariable();
+    if (!overrides) return false;
+    if (*overrides) return FFilesHaveChanged = true;
+  }
+  try {
+    FFilesHaveChanged = FilesHaveChanged();
+  } catch (const EFileNotFoundException& error) {
+    if (!FExecuteOnFileNotFound) throw EFailAction(u"Error : "_s + error.GetMessage());
+    LogInfo(error.GetMessage() + u" Executing..."_s);
+    return FFilesHaveChanged = true;
+  } catch (const std::exception&) {
+    throw EFailAction(u"Error : "_s + CurrentExceptionMessage());
+  }
+  return FFilesHaveChanged || !FFail;
+}
+
+std::optional<bool> TFileDependencyAction::AskOverrideVariable() {
+  if (FOverrideVariable.isEmpty()) {
+    LogError(u"Override Variable not specified"_s);
+    return {};
+  }
+  try {
+    const bool overrides = GetVariableValue(FOverrideVariable).ToBoolean();
+    if (overrides)
+      LogSuccess(
+          Format(u"Overriding dependency check as variable \"%s\" has value true.", FOverrideVariable));
+    return overrides;
+  } catch (const std::exception&) {
+    LogError(Format(u"Error : The override variable \"%s\" is not a boolean variable.", FOverrideVariable));
+    return {};
+  }
+}
+
+void TFileDependencyAction::GetNextActionSource(TKQNextActionSourceState state, TKQNextAction& next) {
+  TKQAction::GetNextActionSource(state, next);
+  if (!FFail && !FFilesHaveChanged) next = TKQNextAction::naDelegateToParent;
+}
+
+bool TFileDependencyAction::FilesHaveChanged() {
+  QString names;
+  if (!TryExpandExpression(u"File and Directory List"_s, FFileNames, names, true))
+    throw EException(u"File and directory list could not be expanded."_s);
+  bool isMissing = false;
+  const TStringList files = ExpandPathNames(names, FRecurseFolders, isMissing);
+  if (isMissing && FFailIfFilesNonExistent)
+    throw EException(u"Failing because some files could not be found."_s);
+  if (files.empty()) throw EException(u"No files were found."_s);
+
+  const TDateTime reference = MatchDateTime();
+  bool isAnyNewer = false;
+  for (const QString& file : files) {
+    if (TFileInfo::GetFileDateTime(file) <= reference) continue;
+    isAnyNewer = true;
+    if (!FLogMatches) break;
+    LogSuccess(Format(u"File %s is newer than dependency.", file));
+  }
+  if (isAnyNewer)
+    LogSuccess(u"Some files are newer than dependency."_s);
+  else
+    LogError(u"No files are newer than dependency"_s);
+  return isAnyNewer;
+}
+
+TDateTime TFileDependencyAction::MatchDateTime() {
+  TDateTime reference;
+  if (FMatchMode == TDateMatchMode::dmStatic) {
+    reference = FStaticDate;
+    LogInfo(u"Using static comparison timestamp : "_s + DateTimeToText(reference));
+  } else if (FMatchMode == TDateMatchMode::dmLastRun) {
+    reference = GetLastRunDateTime();
+    LogInfo(u"Comparing file dates to last run : "_s + DateTimeToText(reference));
+  } else {
+    reference = FileFolderDateTime();
+  }
+  if (FAllowTolerance) reference.Days += FToleranceLength / 1440.0;
+  return reference;
+}
+
+TDateTime TFileDependencyAction::FileFolderDateTime() {
+  QString path;
+  if (!TryExpandExpression(u"Filespec for dependency"_s, FDateFileFolderPath, path, true))
+    throw EException(
+        Format(u"The filespec to use for dependency timestamp (%s) was invalid.", FDateFileFolderPath));
+  bool isMissing = false;
+  const TStringList files = ExpandPathNames(path, FDateFolderRecurse, isMissing);
+  if (files.empty()) throw EFileNotFoundException(Format(u"No files were found to match %s.", path));
+
+  const bool wantsNewest = FMatchMode == TDateMatchMode::dmFileFolderNewest;
+  TDateTime best;
+  QString name;
+  for (const QString& file : files) {
+    const TDateTime moment = TFileInfo::GetFileDateTime(file);
+    if (moment.Days == 0 || (best.Days != 0 && (wantsNewest ? moment <= best : moment >= best))) continue;
+    best = moment;
+    name = file;
+  }
+  LogInfo((wantsNewest ? u"Newest comparison file found : "_s : u"Oldest comparison file found : "_s) + name);
+  LogInfo(u"File comparison date : "_s + DateTimeToText(best));
+  return best;
+}
+
+TStringList TFileDependencyAction::ExpandPathNames(const QString& lines, bool recurse, bool& isMissing) {
+  TStringList files;
+  for (const QString& line : TStringList::FromText(lines)) {
+    const QString path = ToHostPath(line);
+    const QFileInfo file(path);
+    if (file.isDir() && !path.contains(u'*')) {
+      TFileFinder(u"*.*"_s, recurse, files).Find(path);
+    } else if (path.contains(u'*')) {
+      const QString folder = ExtractFilePath(path);
+      TFileFinder(ExtractFileName(path), recurse, files).Find(folder.isEmpty() ? u"."_s : folder);
+    } else if (file.exists()) {
+      files.push_back(line);
+    } else {
+      LogError(u"File not found : "_s + line);
+      isMissing = true;
+    }
+  }
+  return files;
+}
+
+}  // namespace Tarvo

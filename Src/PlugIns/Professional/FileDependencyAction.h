@@ -1,0 +1,48 @@
+#pragma once
+
+#include "Actions/Base.h"
+#include "Utils/DateTime.h"
+
+namespace Tarvo {
+
+// How the moment is found that files are compared with.
+enum class TDateMatchMode { dmStatic, dmLastRun, dmFileFolderNewest, dmFileFolderOldest };
+
+// Runs its children only when one of the listed files is newer than a moment, such as that of its own last
+// run.
+class TFileDependencyAction : public TKQAction {
+ public:
+  static void Describe(TClass<TFileDependencyAction, TKQAction>& c);
+  TFileDependencyAction() : FStaticDate(TDateTime::Now()) {}
+
+  // Kept with the project. Before the first run it is the beginning of 2005.
+  TDateTime GetLastRunDateTime() const;
+  void SetLastRunDateTime(TDateTime moment);
+  static constexpr TDateTime NeverRun = {38353};
+
+ protected:
+  bool Execute() override;
+  void GetNextActionSource(TKQNextActionSourceState state, TKQNextAction& next) override;
+
+ private:
+  std::optional<bool> AskOverrideVariable();  // none: it has no such value
+  bool FilesHaveChanged();
+  TDateTime MatchDateTime();
+  TDateTime FileFolderDateTime();
+  // The files that the lines name: files, folders and masks. Tells which of them do not exist.
+  TStringList ExpandPathNames(const QString& lines, bool recurse, bool& isMissing);
+
+  void SetStaticDate(TDateTime date);
+
+  QString FFileNames, FDateFileFolderPath, FOverrideVariable;
+  bool FFail = false, FRecurseFolders = false, FLogMatches = true, FDateFolderRecurse = false;
+  bool FAllowTolerance = false, FFailIfFilesNonExistent = false, FAllowOverride = false;
+  bool FExecuteOnFileNotFound = false;
+  TDateMatchMode FMatchMode = TDateMatchMode::dmLastRun;
+  TDateTime FStaticDate;
+  int FToleranceLength = 1;  // in minutes
+
+  bool FFilesHaveChanged = false;  // in this run
+};
+
+}  // namespace Tarvo

@@ -1,0 +1,7 @@
+#pragma once
+
+namespace Tarvo {
+
+void RegisterProfessionalPages();
+
+}  // namespace Tarvo

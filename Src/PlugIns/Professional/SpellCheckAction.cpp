@@ -1,0 +1,172 @@
+#include "PlugIns/Professional/SpellCheckAction.h"
+
+#include <unordered_set>
+
+#include <QFile>
+
+#include "PlugIns/Professional/SpellChecker.h"
+#include "Project/Interfaces.h"
+#include "ProjectObjects/FileSet.h"
+#include "ProjectObjects/List.h"
+#include "Utils/Constants.h"
+#include "Utils/Files/Files.h"
+#include "Utils/Objects/ClassTable.h"
+#include "Utils/Path.h"
+
+namespace Tarvo {
+
+namespace {
+
+// A name without a folder is one of the user's dictionaries, or one of the system's.
+QString FindDictionary(const QString& name) {
+  if (!ExtractFilePath(name).isEmpty()) return name;
+  for (const QString& folder : {ExtractFilePath(GetProductUserIniFileName()), u"/usr/share/hunspell/"_s})
+    if (QFile::exists(ToHostPath(folder + name))) return folder + name;
+  return name;
+}
+
+}  // namespace
+
+void TKQSpellCheckAction::Describe(TClass<TKQSpellCheckAction, TKQAction>& c) {
+  using T = TKQSpellCheckAction;
+  c.StoredAs("action.spellcheck").Title("Spelling Check").HelpPage("Plugins\\SpellCheck.html", 7940);
+  c.Property("Source", &T::FSource).Default(TSpellCheckSource::scFile);
+  c.Property("SourceFile", &T::FSourceFile);
+  c.Property("SourceFileSet", &T::FSourceFileSet);
+  c.Property("SourceText", &T::FSourceText);
+  c.Property("FailIfUnknownWordsFound", &T::FFailIfUnknownWordsFound).Default(true);
+  c.Property("WriteUnknownWordsToFile", &T::FWriteUnknownWordsToFile).Default(false);
+  c.Property("UnknownWordFile", &T::FUnknownWordFile);
+  c.Property("IgnoreWordsInFile", &T::FIgnoreWordsInFile).Default(false);
+  c.Property("IgnoreWordsFile", &T::FIgnoreWordsFile);
+  c.Property("IgnoreWordsInText", &T::FIgnoreWordsInText).Default(false);
+  c.Property("IgnoreWordsText", &T::FIgnoreWordsText);
+  c.Property("LogUnknownWords", &T::FLogUnknownWords).Default(false);
+  c.Property("IgnoreHTML", &T::FIgnoreHTML).Default(true);
+  c.Property("IgnoreURL", &T::FIgnoreURL).Default(true);
+  c.Property("IgnoreNumbers", &T::FIgnoreNumbers).Default(true);
+  c.Property("IgnoreUppercase", &T::FIgnoreUppercase).Default(false);
+  c.Property("Dictionaries", &T::FDictionaries);
+}
+
+bool TKQSpellCheckAction::TBefore::operator()(const QString& left, const QString& right) const {
+  return CompareLetters(left, right) < 0;
+}
+
+bool TKQSpellCheckAction::Execute() {
+  FUnknownWords.clear();
+  FIgnoredWords.clear();
+  TSpellChecker checker;
+  if (!PrepareDictionaries(checker) || !PrepareWords() || !CheckSource(checker)) return false;
+  const bool result = ReportWords();
+  return (!FWriteUnknownWordsToFile || WriteWords()) && result;
+}
+
+bool TKQSpellCheckAction::PrepareDictionaries(TSpellChecker& checker) {
+  for (const QString& entry : FDictionaries) {
+    QString name;
+    if (!TryExpandExpression(u"Ignore Words Dictionary"_s, entry, name, false)) return false;
+    if (name.isEmpty()) continue;
+    name = FindDictionary(name);
+    if (!QFile::exists(ToHostPath(name))) throw EFailAction(u"Unable to find Dictionary file: "_s + name);
+    if (!Attempt(u"Unable to read Dictionary file: "_s + name, [&] { checker.AddDictionary(name); }))
+      return false;
+  }
+  return true;
+}
+
+bool TKQSpellCheckAction::PrepareWords() {
+  const auto ignore = [this](const QString& lines) {
+    for (const QString& line : TStringList::FromText(lines)) FIgnoredWords.insert(Trim(line).toString());
+  };
+  QString words, fileName;
+  if (FIgnoreWordsInText) {
+    if (!TryExpandExpression(u"Ignore Words In Text"_s, FIgnoreWordsText, words, false)) return false;
+    ignore(words);
+  }
+  if (!FIgnoreWordsInFile) return true;
+  if (!TryExpandExpression(u"Ignore Words File"_s, FIgnoreWordsFile, fileName, true)) return false;
+  if (!QFile::exists(ToHostPath(fileName)))
+    throw EFailAction(u"Unable to find Ignore Words file: "_s + fileName);
+  return Attempt(u"Unable to read Ignore Words file: "_s + fileName,
+                 [&] { ignore(TFileReader::LoadFromFile(fileName).Text); });
+}
+
+bool TKQSpellCheckAction::CheckSource(const TSpellChecker& checker) {
+  if (FSource == TSpellCheckSource::scText) {
+    QString text;
+    if (!TryExpandExpression(u"Source Text"_s, FSourceText, text, false)) return false;
+    return Attempt(u"Error in ProcessText : "_s, [&] { CheckText(checker, text); });
+  }
+  if (FSource == TSpellCheckSource::scFile) {
+    QString fileName;
+    if (!TryExpandExpression(u"Source File"_s, FSourceFile, fileName, true)) return false;
+    if (!QFile::exists(ToHostPath(fileName))) throw EFailAction(u"Source file not found: "_s + fileName);
+    return CheckFile(checker, fileName);
+  }
+  if (FSourceFileSet.isEmpty()) throw EFailAction(u"FileSet name not set"_s);
+  const auto project = GetProject();
+  const auto fileSet = project->GetProjectObjectList()->FindObject<TKQFileSetObject>(FSourceFileSet);
+  if (!fileSet) throw EFailAction(u"File set object not found: "_s + FSourceFileSet);
+  const TAcquiredObject held(*fileSet, GetTerminateToken());
+  if (!held) return false;
+  fileSet->RefreshFileSet(*this);
+  bool result = true;
+  const auto files = fileSet->GetFileList();
+  for (const TFileRec& file : *files) result = CheckFile(checker, file.FileName) && result;
+  return result;
+}
+
+bool TKQSpellCheckAction::CheckFile(const TSpellChecker& checker, const QString& fileName) {
+  LogInfo(u"Spell checking file: "_s + fileName);
+  try {
+    CheckText(checker, TFileReader::LoadFromFile(fileName).Text);
+    return true;
+  } catch (const std::exception&) {
+    LogError(u"Error in ProcessFile : "_s + CurrentExceptionMessage());
+    return false;
+  }
+}
+
+void TKQSpellCheckAction::CheckText(const TSpellChecker& checker, const QString& text) {
+  std::unordered_set<QString> seen;  // most words come often
+  const TWordRules rules = {FIgnoreHTML, FIgnoreURL, FIgnoreNumbers, FIgnoreUppercase};
+  ForEachWord(text, rules, [&](const QString& word) {
+    if (!seen.insert(word).second || FIgnoredWords.contains(word) || checker.Knows(word)) return;
+    if (FUnknownWords.insert(word).second && FLogUnknownWords)
+      LogError(Format(u"Unknown word found: \"%s\"", word));
+  });
+}
+
+bool TKQSpellCheckAction::ReportWords() {
+  const size_t count = FUnknownWords.size();
+  if (count == 0)
+    LogSuccess(u"Spell check complete - no unknown words found"_s);
+  else if (FFailIfUnknownWordsFound)
+    LogError(Format(u"Failing action because %d unknown words found", count));
+  else
+    LogWarning(Format(u"%d unknown words found", count));
+  return count == 0 || !FFailIfUnknownWordsFound;
+}
+
+// Together with the words that the file has already.
+bool TKQSpellCheckAction::WriteWords() {
+  if (FUnknownWords.empty()) {
+    LogInfo(u"No unknown words found - file not updated"_s);
+    return true;
+  }
+  QString fileName;
+  if (!TryExpandExpression(u"Unknown word file"_s, FUnknownWordFile, fileName, true)) return false;
+  return Attempt(u"Unable to update the word file "_s + fileName, [&] {
+    TWords words = FUnknownWords;
+    if (QFile::exists(ToHostPath(fileName)))
+      for (const QString& line : TStringList::FromText(TFileReader::LoadFromFile(fileName).Text))
+        words.insert(line);
+    TStringList lines;
+    lines.insert(lines.end(), words.begin(), words.end());
+    TFileWriter::SaveToFile(fileName, lines.GetText(), true, TTextEncoding::Utf8);
+    LogSuccess(u"Added unknown words to file "_s + fileName);
+  });
+}
+
+}  // namespace Tarvo

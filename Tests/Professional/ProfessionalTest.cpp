@@ -1,0 +1,142 @@
+// The plug-in KQProfessional, as a host loads it.
+#include <QDir>
+#include <QTemporaryDir>
+
+#include "Packages/List.h"
+#include "Packages/LoaderService.h"
+#include "Packages/PackageDef.h"
+#include "RunActions.h"
+#include "Support.h"
+#include "Utils/Files/Files.h"
+#include "Utils/ReplaceFile.h"
+#include "Utils/Streams.h"
+
+namespace Tarvo {
+namespace {
+
+using testing::AllOf;
+using testing::Contains;
+using testing::IsSupersetOf;
+using testing::Not;
+
+class TPlugIn : public testing::Environment {
+ public:
+  void SetUp() override {
+    CorePackageLoaderService().LoadPackages(true, false, {}, ExpandPackagePath(u"KQProfessional.bpl"_s));
+  }
+};
+const auto* const PlugIn = testing::AddGlobalTestEnvironment(new TPlugIn);
+
+class Professional : public testing::Test {
+ protected:
+  QString File(const QString& name) const { return FFolder.filePath(name); }
+  QString Quoted(const QString& property, const QString& text) const {
+    return property + u" = \""_s + text + u'"';
+  }
+  void Write(const QString& name, const QByteArray& content, int minutes = 0) const {
+    ReplaceFile(File(name), content);
+    QFile file(File(name));
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    file.setFileTime(FNoon.addSecs(60 * minutes), QFileDevice::FileModificationTime);
+  }
+
+ private:
+  const QDateTime FNoon = QDateTime(QDate(2026, 3, 1), QTime(12, 0));
+  QTemporaryDir FFolder;
+};
+using FileDependency = Professional;
+using SpellingCheck = Professional;
+using EncryptPackage = Professional;
+
+TEST_F(FileDependency, RunsItsChildrenForNewerFilesOnly) {
+  Write(u"ref"_s, "", 0);
+  Write(u"a.log"_s, "", 5);
+  const auto run = [this] {
+    return RunActions({{.Name = u"FILES"_s, .DefaultValue = File(u"a.log"_s) + u"\r\n"_s + File(u"b.log"_s)}},
+                      ActionText(u"action.file.dependency"_s,
+                                 {Quoted(u"filenames"_s, u"%FILES%"_s), u"matchmode = dmFileFolderNewest"_s,
+                                  Quoted(u"datefilefolderpath"_s, File(u"ref"_s)), u"allowtolerance = true"_s,
+                                  u"tolerancelength = 10"_s},
+                                 ActionText(u"action.delay"_s, {u"delay = 1"_s})));
+  };
+  EXPECT_THAT(run(), AllOf(IsSupersetOf({u"  Error: File not found : "_s + File(u"b.log"_s),
+                                         u"  Error: No files are newer than dependency"_s,
+                                         u"The run has succeeded."_s}),
+                           Not(Contains(u"  Delay 1ms"_s))));
+  Write(u"b.log"_s, "", 11);
+  EXPECT_THAT(run(), IsSupersetOf({u"  Success: File "_s + File(u"b.log"_s) + u" is newer than dependency."_s,
+                                   u"  Success: Some files are newer than dependency."_s, u"  Delay 1ms"_s}));
+}
+
+TEST_F(FileDependency, RemembersItsLastRun) {
+  Write(u"a*b"_s, "", 0);  // a name that looks like a mask
+  ASSERT_TRUE(QDir().mkpath(File(u"sub"_s)));
+  ASSERT_TRUE(QFile::link(File(u"."_s), File(u"sub/up"_s)));
+  const QString check = ActionText(u"action.file.dependency"_s,
+                                   {Quoted(u"filenames"_s, File(u"a*"_s)), u"recursefolders = true"_s},
+                                   ActionText(u"action.delay"_s, {u"delay = 1"_s}));
+  const QString loop = ActionText(u"action.forloop"_s, {u"tovalue = 1"_s}, check);
+  const auto log = RunActions({}, loop);
+  EXPECT_EQ(std::ranges::count(log, u"    Delay 1ms"_s), 1);
+}
+
+TEST_F(SpellingCheck, FindsUnknownWords) {
+  const struct {
+    QString Text, Properties;
+    std::vector<QString> Messages;
+  } cases[] = {{u"Helo wrld helo HELO"_s,
+                u"logunknownwords = true"_s,
+                {u"  Error: Unknown word found: \"Helo\""_s, u"  Error: Unknown word found: \"wrld\""_s,
+                 u"  Error: Failing action because 2 unknown words found"_s}},
+               {u"if x < y then wrld, see https://helo.example/ and <b title='helo'>it's</b>&nbsp;"_s,
+                u"failifunknownwordsfound = false"_s,
+                {u"  Warning: 1 unknown words found"_s}},
+               {u"wrld"_s,
+                u"ignorewordsintext = true\nignorewordstext = \"WRLD\""_s,
+                {u"  Success: Spell check complete - no unknown words found"_s}}};
+  for (const auto& [text, properties, messages] : cases)
+    EXPECT_THAT(
+        RunActions({{.Name = u"TEXT"_s, .DefaultValue = text}},
+                   ActionText(u"action.spellcheck"_s, {u"source = scText"_s, u"sourcetext = \"%TEXT%\""_s,
+                                                       u"dictionaries = \"en_US.dic\""_s, properties})),
+        IsSupersetOf(messages));
+}
+
+TEST_F(SpellingCheck, MergesItsWordsIntoAFile) {
+  Write(u"own.adu"_s, "Tarvo\r\n");
+  Write(u"old.adm"_s, QByteArray("\0\1\2\3", 4));
+  Write(u"words"_s, "zebra\r\n");
+  const auto check = [this](const QString& dictionary) {
+    return RunActions(
+        {}, ActionText(u"action.spellcheck"_s,
+                       {u"source = scText"_s, u"sourcetext = \"tarvo abc\""_s,
+                        Quoted(u"dictionaries"_s, File(dictionary)), u"writeunknownwordstofile = true"_s,
+                        Quoted(u"unknownwordfile"_s, File(u"words"_s))}));
+  };
+  EXPECT_THAT(check(u"old.adm"_s),
+              Contains(u"  Error: Unable to read Dictionary file: "_s + File(u"old.adm"_s)));
+  EXPECT_THAT(check(u"own.adu"_s), Contains(u"The run has failed."_s));
+  EXPECT_EQ(TFileReader::LoadFromFile(File(u"words"_s)).Text, u"abc\r\nzebra\r\n"_s);
+}
+
+TEST_F(EncryptPackage, LeavesAnEarlierPackageWhereTheInputIsMissing) {
+  Write(u"a.pkgx"_s, "earlier");
+  const QString encrypt =
+      ActionText(u"action.kitforge.package.encrypt"_s, {Quoted(u"actionpackagefile"_s, File(u"a.pkg"_s)),
+                                                        Quoted(u"outputencryptedfile"_s, File(u"a.pkgx"_s))});
+  EXPECT_THAT(RunActions({}, encrypt), Contains(u"The run has failed."_s));
+  EXPECT_EQ(ReadFile(File(u"a.pkgx"_s)), "earlier");
+
+  TKQUserActionPackageDef package(u"Tools"_s);
+  package.AddAction(u"Greet"_s);
+  package.SaveToFile(File(u"a.pkg"_s));
+  EXPECT_THAT(RunActions({}, encrypt),
+              Contains(u"  Success: ActionPackage encrypted to: "_s + File(u"a.pkgx"_s)));
+  TKQUserActionPackageDef encrypted;
+  encrypted.LoadFromFile(File(u"a.pkgx"_s));
+  EXPECT_EQ(encrypted.Name, u"Tools"_s);
+  EXPECT_FALSE(ReadFile(File(u"a.pkgx"_s)).contains("Greet"));
+}
+
+}  // namespace
+}  // namespace Tarvo

@@ -1,0 +1,2 @@
+add_dependencies(ProfessionalTests KQProfessional)
+target_link_libraries(ProfessionalTests PRIVATE PageTests)
