@@ -26,15 +26,19 @@ void SetEncryptedText(TSerializableObject& object, const TPropertyInfo& property
   throw ECryptoError(u"The value cannot be decrypted"_s);
 }
 
+QString DescribeMisplaced(const QString& name, const QString& parentName) {
+  return Format(u"%s cannot take this %s", parentName, name);
+}
+
+// The reason begins with what is there already, and ends with what the work raises.
 template <class F>
-void ReportFailure(const QString& name, const TTextPosition& place, F set) {
-  QString reason;
+void DoOrReport(TOmission omission, F work) {
   try {
-    return set();
+    return work();
   } catch (const std::exception&) {
-    reason = name + u" : "_s + CurrentExceptionMessage();
+    omission.Reason += CurrentExceptionMessage();
   }
-  ReportOmission({Value, name, reason, place});
+  ReportOmission(omission);
 }
 
 }  // namespace
@@ -50,7 +54,9 @@ std::shared_ptr<TSerializableObject> CreateObject(const TClassInfo& info, const 
 
 void AddChild(TSerializableObject& parent, const std::shared_ptr<TSerializableObject>& child,
               const QString& name, const TTextPosition& place) {
-  if (!parent.AddChildObject(child)) ReportMisplacedObject(name, GetSerializeName(parent), place);
+  DoOrReport({Object, name, {}, place}, [&] {
+    if (!parent.AddChildObject(child)) throw EException(DescribeMisplaced(name, GetSerializeName(parent)));
+  });
 }
 
 const TPropertyInfo* FindStoredProperty(const TSerializableObject& object, QStringView name) {
@@ -60,14 +66,14 @@ const TPropertyInfo* FindStoredProperty(const TSerializableObject& object, QStri
 
 void ReadValue(TSerializableObject& object, const TPropertyInfo& property, const QString& text,
                bool isEncrypted, const TTextPosition& place) {
-  ReportFailure(property.GetName(), place, [&] {
+  DoOrReport({Value, property.GetName(), property.GetName() + u" : "_s, place}, [&] {
     isEncrypted ? SetEncryptedText(object, property, text) : SetText(object, property, text);
   });
 }
 
 void ReadExtraValue(ICustomPropertyObject& object, const QString& name, const QString& text,
                     const TTextPosition& place) {
-  ReportFailure(name, place, [&] { object.UpdateProperty(name, text); });
+  DoOrReport({Value, name, name + u" : "_s, place}, [&] { object.UpdateProperty(name, text); });
 }
 
 void ReportUnknownClass(const QString& name, const TTextPosition& place) {
@@ -75,7 +81,7 @@ void ReportUnknownClass(const QString& name, const TTextPosition& place) {
 }
 
 void ReportMisplacedObject(const QString& name, const QString& parentName, const TTextPosition& place) {
-  ReportOmission({Object, name, Format(u"%s cannot take this %s", parentName, name), place});
+  ReportOmission({Object, name, DescribeMisplaced(name, parentName), place});
 }
 
 void ReportUnknownValue(const TSerializableObject& object, const QString& name, const TTextPosition& place) {
