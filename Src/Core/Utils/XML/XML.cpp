@@ -45,7 +45,11 @@ xmlNode* Tree(void* node) { return static_cast<xmlNode*>(node); }
 const char* Chars(const xmlChar* text) { return reinterpret_cast<const char*>(text); }
 const xmlChar* XmlChars(const QByteArray& text) { return reinterpret_cast<const xmlChar*>(text.constData()); }
 
-QString ToText(const xmlChar* text) { return DecodeText(Chars(text), TTextEncoding::Utf8); }
+// A text may begin with U+FEFF, which Qt would drop.
+QString ToText(const xmlChar* text) {
+  const bool mayHaveMark = text && *text == 0xEF;
+  return mayHaveMark ? DecodeText(Chars(text), TTextEncoding::Utf8) : QString::fromUtf8(Chars(text));
+}
 
 QByteArray ToXml(QStringView text) {
   if (std::ranges::all_of(text, IsXMLCharacter)) return text.toUtf8();
