@@ -118,7 +118,8 @@ TEST_P(Formats, KeepTextsThatWereEmptied) {
 TEST_P(Formats, KeepScripts) {
   for (const QString& script :
        {u"if a {\r\n  b = \"x\";\r\n}"_s, u"x = 1 // endscripting"_s, u"a\r\n  EndScript\r\nb"_s,
-        u"x\r\n=endscript"_s, u"beginscript\r\n\r\n\tend"_s, u"\r\n\r\n    a\r\n  b\r\n\r\n"_s, u"  "_s}) {
+        u"x\r\n=endscript"_s, u"beginscript\r\n\r\n\tend"_s, u"a >\r\nbeginscript"_s,
+        u"\r\n\r\n    a\r\n  b\r\n\r\n"_s, u"  "_s}) {
     const auto sample = New<TSample>();
     sample->Script = script;
     const QString read = WriteAndRead(sample)->Script;

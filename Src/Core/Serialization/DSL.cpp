@@ -23,15 +23,18 @@ bool IsWord(const QString& text, bool allowProject) {
          GetKeyword(text, allowProject) == TDSLTokenKind::tkText;
 }
 
-// The keyword ends a script wherever the lexer finds it as a word of its own.
-bool HoldsEndScript(const QString& script) {
-  if (!script.contains(u"endscript", Qt::CaseInsensitive)) return false;
+// The parser would take a word of it for the end of the script, or for the beginning of another one.
+bool HoldsKeyword(const QString& script) {
+  const auto has = [&script](QStringView word) { return script.contains(word, Qt::CaseInsensitive); };
+  if (!has(u"endscript") && !has(u"beginscript")) return false;
   TTextReader reader(u"beginscript "_s + script);
   TDSLLexer lexer(reader);
+  lexer.Next();
+  constexpr TDSLTokenKinds ends{TDSLTokenKind::tkEndScript, TDSLTokenKind::tkBeginScript,
+                                TDSLTokenKind::tkEOF};
   auto token = lexer.Next();
-  while (!token.IsKind(TDSLTokenKind::tkEndScript) && !token.IsKind(TDSLTokenKind::tkEOF))
-    token = lexer.Next();
-  return token.IsKind(TDSLTokenKind::tkEndScript);
+  while (!ends.Contains(token.GetTokenKind())) token = lexer.Next();
+  return !token.IsKind(TDSLTokenKind::tkEOF);
 }
 
 // A text that ends with a line break has an empty last line. A script has none.
@@ -77,7 +80,7 @@ class TTextWriter final : public TObjectWriter {
 
   void WriteValue(const TStoredProperty& property, const QString& text) override {
     if (text.contains(QChar())) return WriteValue(property, WithoutNul(text));
-    if (property.IsScript && !text.isEmpty() && !HoldsEndScript(text))
+    if (property.IsScript && !text.isEmpty() && !HoldsKeyword(text))
       WriteScript(property.Name, text);
     else
       WriteText(property.Name, text);

@@ -35,6 +35,7 @@ TToken<TDSLTokenKind> TDSLLexer::Next() {
   const TToken<TDSLTokenKind> token = ReadToken();
   if (token.IsKind(tkBeginScript)) FReadingScript = true;
   if (token.IsKind(tkEndScript)) FReadingScript = false;
+  if (!token.IsKind(tkWhiteSpace) && !token.IsKind(tkLineEnd)) FLastKind = token.GetTokenKind();
   return token;
 }
 
@@ -75,7 +76,9 @@ TToken<TDSLTokenKind> TDSLLexer::ReadText() {
   const qsizetype start = Reader().GetOffset() - 1;
   while (!EndsText(Reader().Peek())) Reader().Read();
   const qsizetype end = Reader().GetOffset();
-  return CreateToken(GetKeyword(Reader().SubString(start, end - start), start == 1));
+  const TDSLTokenKind kind = GetKeyword(Reader().SubString(start, end - start), start == 1);
+  const bool isOfScript = kind == tkBeginScript && FReadingScript && FLastKind != tkGreaterThan;
+  return CreateToken(isOfScript ? tkText : kind);
 }
 
 TToken<TDSLTokenKind> TDSLLexer::ReadQuotedText() {

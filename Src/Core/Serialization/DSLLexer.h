@@ -29,7 +29,8 @@ TDSLTokenKind GetKeyword(QStringView word, bool allowProject);
 
 // Cuts a project into runs of other characters than blanks, quoted texts without their quotation marks,
 // blanks, line ends, and the signs = > + where a run begins with them. What a backslash means is left to the
-// parser. Within a script, quotation marks have no meaning. A NUL ends the text.
+// parser. Within a script, quotation marks have no meaning, and "beginscript" only behind a > sign, where the
+// end of the script is missing. A NUL ends the text.
 class TDSLLexer final : public TBaseLexer<TDSLTokenKind> {
  public:
   using TBaseLexer::TBaseLexer;
@@ -45,6 +46,7 @@ class TDSLLexer final : public TBaseLexer<TDSLTokenKind> {
   TToken<TDSLTokenKind> ReadQuotedText();
 
   bool FReadingScript = false;
+  TDSLTokenKind FLastKind = TDSLTokenKind::tkEOF;  // without blanks and line ends
 };
 
 }  // namespace Tarvo

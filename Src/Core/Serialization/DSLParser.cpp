@@ -201,7 +201,7 @@ bool TDSLParser::ReadScriptProperty(QString& value) {
   Skip(Blanks);
   AdvanceToNextIf(tkLineEnd);
   const qsizetype start = CurrentToken().GetStartPosition().Offset;
-  while (!Expect({tkEndScript, tkEOF})) AdvanceToNext();
+  while (!Expect({tkEndScript, tkBeginScript, tkEOF})) AdvanceToNext();
   if (!ExpectOrReport({tkEndScript}, ExpectedScriptEnd)) return false;
   const QStringView script =
       QStringView(Lexer().GetContent()).sliced(start - 1, CurrentToken().GetStartPosition().Offset - start);
