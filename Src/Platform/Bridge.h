@@ -7,6 +7,8 @@
 
 namespace Tarvo::Platform {
 
+QString EngineFolder();  // where the engine's own library stands
+
 // A function of the library libTarvo.NAME.so. None, with the reason, when the library does not open, as where
 // it is not installed or lacks a library of the system.
 QFunctionPointer FindInBridge(const QString& name, const char* function, QString& error);

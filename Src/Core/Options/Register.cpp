@@ -1,5 +1,6 @@
 #include "Options/Register.h"
 
+#include "Options/CLR.h"
 #include "Options/Crypto.h"
 #include "Options/General.h"
 #include "Options/Logging.h"
@@ -16,6 +17,7 @@ void RegisterOptions() {
   service.RegisterOptionsClass<TKQScriptDebuggerOptions>(u"SCRIPTDEBUGOPT"_s);
   service.RegisterOptionsClass<TKQLogOptions>(u"LOGOPT"_s);
   service.RegisterOptionsClass<TCryptoOptionsObject>(u"LOGOPT"_s);
+  service.RegisterOptionsClass<TKQCLROptions>(u"DOTNETOPT"_s);
 
   CoreScriptingService().RegisterGlobalWrapper(New<TOptionsAPIGlobalWrapper>());
 }

@@ -17,10 +17,11 @@ struct TNamedPlace {
   QString Name;
 };
 
-TNamedPlace Open(TRegistryRoot root, const QString& path, TRegistryKey::TAccess access) {
+TNamedPlace Open(TRegistryRoot root, const QString& path, TRegistryKey::TAccess access,
+                 TRegistryView view = TRegistryView::Bits64) {
   const qsizetype end = path.lastIndexOf(u'\\');
   if (end < 0) return {};
-  return {TRegistryKey::Open(root, path.left(end), access), path.mid(end + 1)};
+  return {TRegistryKey::Open(root, path.left(end), access, view), path.mid(end + 1)};
 }
 
 bool SetValue(TRegistryRoot root, const QString& path, const TRegistryValue& value) {
@@ -35,14 +36,16 @@ bool SetText(TRegistryRoot root, const QString& path, TRegistryType type, const 
   return SetValue(root, path, {type, bytes});
 }
 
-std::optional<TRegistryValue> GetValue(TRegistryRoot root, const QString& path) {
-  const TNamedPlace place = Open(root, path, TRegistryKey::TAccess::Read);
+std::optional<TRegistryValue> GetValue(TRegistryRoot root, const QString& path,
+                                       TRegistryView view = TRegistryView::Bits64) {
+  const TNamedPlace place = Open(root, path, TRegistryKey::TAccess::Read, view);
   return place.Key ? place.Key->GetValue(place.Name) : std::nullopt;
 }
 
 // Without the last NUL.
-bool GetText(TRegistryRoot root, const QString& path, TRegistryType type, QString& text) {
-  const std::optional<TRegistryValue> value = GetValue(root, path);
+bool GetText(TRegistryRoot root, const QString& path, TRegistryType type, QString& text,
+             TRegistryView view = TRegistryView::Bits64) {
+  const std::optional<TRegistryValue> value = GetValue(root, path, view);
   if (!value || value->Type != type) return false;
   text = QString(value->Data.size() / 2, Qt::Uninitialized);
   qFromLittleEndian<char16_t>(value->Data.constData(), text.size(), text.data());
@@ -74,8 +77,8 @@ bool RegSetDWORD(TRegistryRoot root, const QString& path, quint32 number) {
   return SetValue(root, path, {TRegistryType::Number, bytes});
 }
 
-bool RegGetString(TRegistryRoot root, const QString& path, QString& text) {
-  if (!GetText(root, path, TRegistryType::String, text)) return false;
+bool RegGetString(TRegistryRoot root, const QString& path, QString& text, TRegistryView view) {
+  if (!GetText(root, path, TRegistryType::String, text, view)) return false;
   text = text.section(QChar(0), 0, 0);
   return true;
 }

@@ -16,6 +16,7 @@ namespace Tarvo {
 
 using Platform::TRegistryRoot;
 using Platform::TRegistryType;
+using Platform::TRegistryView;
 
 // Each makes the key when it is missing.
 bool RegSetString(TRegistryRoot root, const QString& path, const QString& text);
@@ -24,7 +25,8 @@ bool RegSetMultiString(TRegistryRoot root, const QString& path,
                        const QString& text);  // items separated by NUL
 bool RegSetDWORD(TRegistryRoot root, const QString& path, quint32 number);
 
-bool RegGetString(TRegistryRoot root, const QString& path, QString& text);
+bool RegGetString(TRegistryRoot root, const QString& path, QString& text,
+                  TRegistryView view = TRegistryView::Bits64);
 bool RegGetExpandString(TRegistryRoot root, const QString& path, QString& text);  // expands nothing
 bool RegGetMultiString(TRegistryRoot root, const QString& path, QString& text);   // each item ended by NUL
 bool RegGetDWORD(TRegistryRoot root, const QString& path, quint32& number);
