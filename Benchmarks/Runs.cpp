@@ -1,10 +1,13 @@
 // A loop that sets a variable, against posting and delivering the records of such a run alone. The memory of
-// the process is shown, since it must not grow with the number of turns.
+// the process is shown, since it must not grow with the number of turns. Then the same in a group, and in an
+// action list that the loop calls, which may take three times as long.
 #include <QFile>
 #include <benchmark/benchmark.h>
 
 #include "Actions/Root.h"
 #include "BuiltIn/FlowControl/ForLoop.h"
+#include "BuiltIn/FlowControl/GroupAction.h"
+#include "BuiltIn/FlowControl/RunActionListAction.h"
 #include "BuiltIn/Variables/SetVariableAction.h"
 #include "Init/Init.h"
 #include "Messaging/Dispatchers.h"
@@ -61,17 +64,30 @@ double MegabytesInUse() {
 
 void Put(TObject& object, QStringView name, TVariant value) { object.Put(name, {&value, 1}); }
 
-std::shared_ptr<TKQApplication> MakeLoop() {
+enum TPlace { InLoop, InGroup, InCalledList };
+
+std::shared_ptr<TKQApplication> MakeLoop(TPlace place = InLoop) {
   const auto instance = NewApplicationInstance();
   instance->SetDisableSaveLogtoArchive(true);
   instance->NewProject();
   instance->GetProject()->GetVariables()->AddVariable({.Name = u"X"_s});
+  TTargetCollection& lists = instance->GetProject()->GetRootProject()->GetActionLists();
   const auto loop = New<TKQForLoop>();
-  loop->SetParent(
-      instance->GetProject()->GetRootProject()->GetActionLists().GetStartActionList()->GetRootAction());
+  loop->SetParent(lists.GetStartActionList()->GetRootAction());
   Put(*loop, u"ToValue", Turns - 1);
+  std::shared_ptr<TKQAction> parent = loop;
+  if (place == InGroup) {
+    parent = New<TGroupAction>();
+    parent->SetParent(loop);
+  } else if (place == InCalledList) {
+    const auto list = lists.AddNewActionList(u"Called"_s);
+    const auto call = New<TRunActionListAction>();
+    call->SetActionListID(list->GetTargetID());
+    call->SetParent(loop);
+    parent = list->GetRootAction();
+  }
   const auto action = New<TSetVariableAction>();
-  action->SetParent(loop);
+  action->SetParent(parent);
   Put(*action, u"VariableName", u"X"_s);
   Put(*action, u"NewValue", u"1"_s);
   return instance;
@@ -88,12 +104,19 @@ int RunLoop(const std::shared_ptr<TKQApplication>& instance, const TListener& li
 }
 
 void ForLoop(benchmark::State& state) {
-  const auto instance = MakeLoop();
+  const auto instance = MakeLoop(TPlace(state.range(0)));
   const TListener listener(instance->GetActionMessageChannel());
   for (auto _ : state) state.counters["records"] = RunLoop(instance, listener);
   state.counters["MB"] = MegabytesInUse();
 }
-BENCHMARK(ForLoop)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(5)->Repetitions(3);
+BENCHMARK(ForLoop)
+    ->Arg(InLoop)
+    ->Arg(InGroup)
+    ->Arg(InCalledList)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime()
+    ->Iterations(5)
+    ->Repetitions(3);
 
 void RecordsAlone(benchmark::State& state) {
   const auto instance = MakeLoop();

@@ -39,6 +39,7 @@ class TKQApplication : public IKQApplicationInstance {
   // same environment.
   void LoadProject(const QString& fileName, const std::shared_ptr<IKQApplicationInstance>& parent,
                    bool hookNamespace = false);
+  const TKQAPDefnNotFoundProc& GetKQAPDefnNotFoundProc() const { return FDefinitionNotFound; }
   void SetKQAPDefnNotFoundProc(TKQAPDefnNotFoundProc proc) { FDefinitionNotFound = std::move(proc); }
   void NewProject();
   void CloseProject();

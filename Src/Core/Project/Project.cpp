@@ -161,6 +161,31 @@ void TKQProject::AddRuntimeDefinedVariable(const TVariableDefinition& definition
   FRuntimeDefinedVariables->AddVariable(grouped);
 }
 
+// Inclusion in another project.
+
+TNameMap<QString> TKQProject::RenewIDs() {
+  TNameMap<QString> newIDs, formerIDs;
+  for (const auto& list : FActionLists->ToList()) {
+    const QString id = list->GetTargetID();
+    list->GenerateNewID();
+    list->GetRootAction()->ResetID();
+    list->SetIsIncluded(true);
+    newIDs[id] = list->GetTargetID();
+    formerIDs[list->GetTargetID()] = id;
+  }
+  for (const auto& list : FActionLists->ToList()) RenameActionLists(*list, newIDs);
+  return formerIDs;
+}
+
+void TKQProject::RestoreIDs(const TNameMap<QString>& formerIDs) {
+  for (const auto& list : FActionLists->ToList()) {
+    if (const QString* id = FindName(formerIDs, list->GetTargetID())) list->SetTargetID(*id);
+    list->GetRootAction()->RestoreID();
+    list->SetIsIncluded(false);
+    RenameActionLists(*list, formerIDs);
+  }
+}
+
 // Checks.
 
 // A list with a new ID is a copy of another one. The first copies of all lists go on to refer to each other,

@@ -74,9 +74,13 @@ class TKQProject : public IKQProject {
   TKQProjectInfo& GetInfo() const { return *FInfo; }  // the same, with all that it keeps
   TProjectDebuggingInfo& GetDebuggingInfo() { return FDebuggingInfo; }
 
-  // Variables that actions define while another project includes this one.
+  // Another project includes this one. Its log may have this one several times, so the lists and actions get
+  // IDs of their own.
   bool GetIsIncluded() const { return FIsIncluded; }
   void SetIsIncluded(bool isIncluded) { FIsIncluded = isIncluded; }
+  TNameMap<QString> RenewIDs();  // answers the former ones of the lists by the new ones
+  void RestoreIDs(const TNameMap<QString>& formerIDs);
+  // Variables that actions define meanwhile.
   TVariableNamespace& GetRuntimeDefinedVariables() const { return *FRuntimeDefinedVariables; }
   void AddRuntimeDefinedVariable(const TVariableDefinition& definition);  // raises when it is not included
 

@@ -29,8 +29,13 @@ QString EmptyValueOf(TVariableType type) {
 }  // namespace
 
 TTargetDependencyRunner::TTargetDependencyRunner(TRunSettings settings,
-                                                 std::shared_ptr<TKQAction> parentAction)
-    : FSettings(std::move(settings)), FParentAction(std::move(parentAction)) {}
+                                                 std::shared_ptr<TKQAction> parentAction,
+                                                 std::shared_ptr<TVariableNamespace> variables)
+    : FSettings(std::move(settings)),
+      FParentAction(std::move(parentAction)),
+      FVariables(variables       ? std::move(variables)
+                 : FParentAction ? FParentAction->GetVariableNameSpace()
+                                 : FSettings.Project->GetVariables()) {}
 
 TRunSettings TTargetDependencyRunner::SettingsOfCall(const IKQActionContext& context) {
   return {.Run = context.GetRun(),
@@ -79,16 +84,12 @@ void TTargetDependencyRunner::SendTargetMessage(const TTarget& target, const QSt
 }
 
 QString TTargetDependencyRunner::Mask(const QString& text) const {
-  FSettings.Run->AddPasswords(FSettings.Project.get(), *GetVariableNamespace());
+  FSettings.Run->AddPasswords(FSettings.Project.get(), *FVariables);
   return FSettings.Run->Mask(text);
 }
 
 TTargetCollection& TTargetDependencyRunner::GetTargets() const {
   return FSettings.Project->GetRootProject()->GetActionLists();
-}
-
-std::shared_ptr<TVariableNamespace> TTargetDependencyRunner::GetVariableNamespace() const {
-  return FParentAction ? FParentAction->GetVariableNameSpace() : FSettings.Project->GetVariables();
 }
 
 TTargetDependencyRunner::TDependencyList TTargetDependencyRunner::FindDependencies(const TTarget& target) {
@@ -135,7 +136,7 @@ TRunResult TTargetDependencyRunner::RunTarget(const std::shared_ptr<TTarget>& st
   const std::shared_ptr<void> ended(nullptr, [&](void*) { running.DecTargetCallCount(id); });
   if (isRunning || isAsync) {
     settings.Project = New<TProjectProxy>(FSettings.Project);
-    target = stored->Clone(settings.Project, GetVariableNamespace());
+    target = stored->Clone(settings.Project, FVariables);
     if (isAsync) stored->IncRunInstance();
     target->SetRunInstance(stored->GetRunInstance());
   }
@@ -144,9 +145,11 @@ TRunResult TTargetDependencyRunner::RunTarget(const std::shared_ptr<TTarget>& st
                           FParentAction ? FParentAction->GetRunCount() : 0);
   // While it runs, a list sees the variables of its caller.
   const auto variables = target->GetParameters()->GetParentNamespace();
-  target->GetParameters()->SetParentNamespace(GetVariableNamespace());
+  target->GetParameters()->SetParentNamespace(FVariables);
   const std::shared_ptr<void> restored(
       nullptr, [&](void*) { target->GetParameters()->SetParentNamespace(variables); });
+
+  FLastTarget = target;
 
   std::shared_ptr<TKQAction> start = target->GetRootAction()->GetFirstExecutableChildAction();
   if (first) start = target == stored ? first : target->FindActionByOriginalID(first->GetOriginalActionID());
@@ -202,7 +205,6 @@ void TTargetDependencyRunner::ResetParams(TTarget& target) {
 }
 
 void TTargetDependencyRunner::SetParam(TTargetParameter& parameter, const QString& given) {
-  const auto variables = GetVariableNamespace();
   IKQProject* project = FSettings.Project.get();
   QString text = given.trimmed();
   QString shown = text;
@@ -210,9 +212,10 @@ void TTargetDependencyRunner::SetParam(TTargetParameter& parameter, const QStrin
     text = shown = EmptyValueOf(parameter.GetVariableType());
   } else {
     const auto withBreaks = [](QString value) { return value.replace(CRLFToken.toString(), u"\r\n"_s); };
-    text = withBreaks(TExpressionExpander::ExpandExpression(project, variables.get(), given.trimmed(), true));
+    text =
+        withBreaks(TExpressionExpander::ExpandExpression(project, FVariables.get(), given.trimmed(), true));
     shown = withBreaks(
-        TExpressionExpander::SafeExpandExpression(project, variables.get(), given.trimmed(), false));
+        TExpressionExpander::SafeExpandExpression(project, FVariables.get(), given.trimmed(), false));
   }
   if (text.isEmpty()) return;
   const bool isSecret = shown != text;
@@ -220,7 +223,7 @@ void TTargetDependencyRunner::SetParam(TTargetParameter& parameter, const QStrin
   if (parameter.GetVariableType() == TVariableType::btPassword)
     shown.clear();
   else if (!isSecret)
-    shown = parameter.GetAsString();
+    shown = Mask(parameter.GetAsString());
 
   if (const auto channel = FSettings.Application->GetVariableMessageChannel())
     channel->Post(TCoreVariableChangeMessage{.Name = parameter.GetName(),
@@ -231,35 +234,43 @@ void TTargetDependencyRunner::SetParam(TTargetParameter& parameter, const QStrin
 }
 
 bool TTargetDependencyRunner::UpdateOutParams(const TTarget& target, const TTargetParamValueList& params) {
-  const auto variables = GetVariableNamespace();
   bool success = true;
   for (const auto& value : params.ToList()) {
-    const QString& name = value->GetOutVariableName();
-    if (name.isEmpty()) continue;
-    const auto parameter = target.GetParameters()->GetParamByName(value->GetVariableName());
-    const auto variable = variables->ResolveVariable(name);
-    QString failure;
-    if (!parameter) {
-      failure =
-          Format(u"[%s] does not exist in [%s] namespace.", value->GetVariableName(), target.GetListName());
-    } else if (!variable) {
-      failure = Format(u"[%s] does not exist in [%s] namespace.", name, variables->GetName());
-    } else {
-      try {
-        variables->SetVariableValue(name, parameter->GetAsVariant());
-      } catch (...) {
-        failure = CurrentExceptionMessage();
-      }
-    }
-    if (failure.isEmpty()) {
-      const QString shown = variable->GetIsPassword() ? u"*****"_s : parameter->GetAsString();
-      SendMessage(Format(u"Out variable [%s] was set to [%s].", name, shown), TStatusTag::Success);
-    } else {
-      SendMessage(Format(u"Unable to set out variable [%s]. %s", name, failure), TStatusTag::Error);
+    if (value->GetOutVariableName().isEmpty()) continue;
+    const QString& name = value->GetVariableName();
+    if (!SetOutVariable(FParentAction.get(), *FVariables, value->GetOutVariableName(),
+                        target.GetParameters()->GetParamByName(name).get(),
+                        Format(u"[%s] does not exist in [%s] namespace.", name, target.GetListName())))
       success = false;
-    }
   }
   return success;
+}
+
+bool TTargetDependencyRunner::SetOutVariable(TKQAction* action, TVariableNamespace& variables,
+                                             const QString& name, const IVariable* value,
+                                             const QString& missing) {
+  const auto variable = variables.ResolveVariable(name);
+  QString failure;
+  if (!value) {
+    failure = missing;
+  } else if (!variable) {
+    failure = Format(u"[%s] does not exist in [%s] namespace.", name, variables.GetName());
+  } else {
+    try {
+      variables.SetVariableValue(name, value->GetAsVariant());
+    } catch (...) {
+      failure = CurrentExceptionMessage();
+    }
+  }
+  if (!action) return failure.isEmpty();
+  if (failure.isEmpty()) {
+    const bool isSecret = variable->GetIsPassword() || value->GetIsPassword();
+    const QString shown = isSecret ? u"*****"_s : value->GetAsString();
+    action->LogSuccess(Format(u"Out variable [%s] was set to [%s].", name, shown));
+  } else {
+    action->LogError(Format(u"Unable to set out variable [%s]. %s", name, failure));
+  }
+  return failure.isEmpty();
 }
 
 }  // namespace Tarvo

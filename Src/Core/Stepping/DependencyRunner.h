@@ -18,13 +18,22 @@ class ETargetParameterException : public EException {
 //   const TRunResult result = runner.Run(list, *FParamValues);
 class TTargetDependencyRunner {
  public:
-  explicit TTargetDependencyRunner(TRunSettings settings, std::shared_ptr<TKQAction> parentAction = nullptr);
+  // The lists see the given variables, or else those that the action sees.
+  explicit TTargetDependencyRunner(TRunSettings settings, std::shared_ptr<TKQAction> parentAction = nullptr,
+                                   std::shared_ptr<TVariableNamespace> variables = nullptr);
   // For an action that calls a list: one call deeper, in the same run.
   static TRunSettings SettingsOfCall(const IKQActionContext& context);
 
   // From the given action on, or from the first one. A list that runs already runs as a copy.
   TRunResult Run(const std::shared_ptr<TTarget>& target, const TTargetParamValueList& params,
                  const std::shared_ptr<TKQAction>& first = nullptr);
+  // The list that has run, or the copy of it: its parameters have the values that it has left in them.
+  const std::shared_ptr<TTarget>& GetLastTarget() const { return FLastTarget; }
+
+  // Stores what a call has left in a variable, and says so as the given action. Without that variable, it
+  // says what is missing and answers False.
+  static bool SetOutVariable(TKQAction* action, TVariableNamespace& variables, const QString& name,
+                             const IVariable* value, const QString& missing);
 
  private:
   using TDependencyList = TTargetDependencyResolver::TDependencyList;
@@ -33,7 +42,6 @@ class TTargetDependencyRunner {
   void SendTargetMessage(const TTarget& target, const QString& text, TStatusTag tag);
   QString Mask(const QString& text) const;
   TTargetCollection& GetTargets() const;
-  std::shared_ptr<TVariableNamespace> GetVariableNamespace() const;
 
   TDependencyList FindDependencies(const TTarget& target);
   TRunResult RunDependency(const TTargetDependency& dependency);
@@ -47,6 +55,8 @@ class TTargetDependencyRunner {
 
   TRunSettings FSettings;
   const std::shared_ptr<TKQAction> FParentAction;
+  const std::shared_ptr<TVariableNamespace> FVariables;
+  std::shared_ptr<TTarget> FLastTarget;
 };
 
 }  // namespace Tarvo

@@ -57,10 +57,12 @@ std::shared_ptr<IKQApplicationInstance> TStepper::OpenProject(
 
 bool TStepper::ReleaseProject(const IKQApplicationInstance& instance, const IKQApplicationInstance& parent) {
   const auto released = std::make_shared<bool>(false);
+  // The host has to hear of it even when the run is stopped.
   if (const auto release = FHooks.Get().OnReleaseProject)
-    InternalSync([=, file = instance.GetProjectFileName(), parentFile = parent.GetProjectFileName()] {
-      *released = release(file, parentFile);
-    });
+    TMainThread::RunAndWait(
+        [=, file = instance.GetProjectFileName(), parentFile = parent.GetProjectFileName()] {
+          *released = release(file, parentFile);
+        });
   return *released;
 }
 

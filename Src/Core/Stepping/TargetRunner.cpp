@@ -7,6 +7,7 @@
 #include "Messaging/Messages.h"
 #include "Stepping/RunnerStep.h"
 #include "Utils/LockList.h"
+#include "Variables/Utils.h"
 
 namespace Tarvo {
 
@@ -20,14 +21,6 @@ TActionFailure FailureOf(const TKQAction& action) {
 
 bool IsOfType(const std::shared_ptr<TKQAction>& action, TKQActionType type) {
   return action->GetActionType() == type;
-}
-
-void Increment(const TKQAction& action, QStringView counter) {
-  action.GetVariableNameSpace()->ChangeVariable(counter, [](const TVariant& value) -> TVariant {
-    qint64 count = 0;
-    TryTextToInteger(value.ToText(), count);
-    return count + 1;
-  });
 }
 
 }  // namespace
@@ -163,12 +156,13 @@ void TTargetRunner::SetOutcome(TStep& step) {
 
   DoAfterScript(step);
   if (!step.HasSucceeded) {
+    TVariableNamespace& variables = *action.GetVariableNameSpace();
     if (step.GoesOn) {
-      Increment(action, u"IGNOREDERRORS");
-      Increment(action, u"ORIGNOREDRUNERRORS");
+      AddToCount(variables, u"IGNOREDERRORS");
+      AddToCount(variables, u"ORIGNOREDRUNERRORS");
     }
-    Increment(action, u"ERRORCOUNT");
-    Increment(action, u"ORRUNERRORS");
+    AddToCount(variables, u"ERRORCOUNT");
+    AddToCount(variables, u"ORRUNERRORS");
   }
   if (step.GoesOn) action.SaveDynamicProperties();
 

@@ -9,6 +9,7 @@
 #include "Utils/Objects/Variants.h"
 #include "Utils/Text.h"
 #include "Variables/Exceptions.h"
+#include "Variables/Namespace.h"
 
 namespace Tarvo {
 
@@ -151,6 +152,21 @@ QString FormatValue(TVariableType type, const QString& format, const TVariant& v
     }
   }
   return text;
+}
+
+static qint64 ToCount(const TVariant& value) {
+  qint64 count = 0;
+  TryTextToInteger(value.ToText(), count);
+  return count;
+}
+
+qint64 GetCount(const TVariableNamespace& variables, QStringView name) {
+  return ToCount(variables.GetVariableValue(name));
+}
+
+void AddToCount(TVariableNamespace& variables, QStringView name, qint64 count) {
+  if (count != 0)
+    variables.ChangeVariable(name, [=](const TVariant& value) -> TVariant { return ToCount(value) + count; });
 }
 
 }  // namespace Tarvo

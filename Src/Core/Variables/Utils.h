@@ -5,6 +5,8 @@
 
 namespace Tarvo {
 
+class TVariableNamespace;
+
 bool IsTextType(TVariableType type);  // texts and passwords, which keep the zeros of "007"
 
 // The value that a text stands for: a whole number of 32 bits, another number in its locale form, a Boolean,
@@ -17,5 +19,9 @@ TVariant CreateDefaultValue(const TVariant& value);
 // width and a precision ("%-8.3d"), and further ones that name the value ("%d = $%0:x"); for dates a pattern
 // of FormatDateTime. Raises EVariableFormatException.
 QString FormatValue(TVariableType type, const QString& format, const TVariant& value);
+
+// A variable that counts something, from any number of threads. Anything but a whole number is 0.
+qint64 GetCount(const TVariableNamespace& variables, QStringView name);
+void AddToCount(TVariableNamespace& variables, QStringView name, qint64 count = 1);
 
 }  // namespace Tarvo

@@ -8,25 +8,15 @@
 #include "BuiltIn/FlowControl/GroupAction.h"
 #include "BuiltIn/FlowControl/IfPrevFailedAction.h"
 #include "BuiltIn/FlowControl/IfThenAction.h"
+#include "BuiltIn/FlowControl/IncludeProjectAction.h"
 #include "BuiltIn/FlowControl/RaiseExceptionAction.h"
 #include "BuiltIn/FlowControl/RunActionListAction.h"
 #include "BuiltIn/FlowControl/SwitchAction.h"
 #include "BuiltIn/FlowControl/TryBlock.h"
 #include "BuiltIn/FlowControl/WhileAction.h"
-#include "Pages/PropertyEditors.h"
+#include "BuiltIn/PropertyEditors.h"
 
 namespace Tarvo {
-
-namespace {
-
-// Where a host has no list of the action lists to choose from: the ID says nothing to people.
-class TActionListPropertyEditor : public TPropertyEditor {
- public:
-  QString GetValue() const override { return {}; }
-  void SetValue(const QString&) override {}
-};
-
-}  // namespace
 
 void RegisterFlowControlActions() {
   TCoreActionService& service = ActionService();
@@ -52,6 +42,9 @@ void RegisterFlowControlActions() {
 
   service.RegisterAction<TRunActionListAction>(category, u"RUNACTIONLIST"_s, u"Call"_s);
   RegisterPropertyEditor<TRunActionListAction, TActionListPropertyEditor>("ActionListID");
+  service.RegisterAction<TIncludeProjectAction>(category, u"INCLUDEPROJECT"_s, u"Run Call Orvane"_s);
+  RegisterPropertyEditor<TIncludeProjectAction, TKQFileNameEdit>("ProjectFile");
+  TSerializationRegistry::RegisterClasses<TProjectParameter, TProjectParameterCollection>();
 }
 
 }  // namespace Tarvo

@@ -1,0 +1,140 @@
+#include "BuiltIn/FlowControl/IncludedProject.h"
+
+#include "Actions/Base.h"
+#include "Stepping/ProjectRun.h"
+#include "Stepping/Stepper.h"
+#include "Utils/Host.h"
+#include "Utils/TypeConversions.h"
+#include "Variables/Utils.h"
+
+namespace Tarvo {
+
+namespace {
+
+// What the host says of an action whose definition is missing, it says on the main thread. When the run is
+// stopped meanwhile, the project does not open.
+TKQAPDefnNotFoundProc AskOnMainThread(const TKQAPDefnNotFoundProc& proc, const IKQActionContext& context) {
+  if (!proc) return {};
+  return [proc, &context](const QString& actionName, bool& raiseException) {
+    const auto raises = std::make_shared<std::atomic<bool>>(true);
+    context.GetRun()->GetStepper()->InternalSync([=] {
+      bool answer = false;
+      proc(actionName, answer);
+      *raises = answer;
+    });
+    raiseException = *raises;
+  };
+}
+
+}  // namespace
+
+TIncludedProject::TIncludedProject(TKQAction& action, const QString& fileName, bool sharesVariables)
+    : FAction(action),
+      FContext(action.GetActionContext()),
+      FParent(FContext->GetApplicationInstance()),
+      FSharesVariables(sharesVariables),
+      FIsSteppedInto(!FContext->GetIsAsync() &&
+                     FContext->GetRun()->GetStepMode() == TSteppingMode::SteppingInto) {
+  Open(fileName);
+  try {
+    FInstance->SetIsInteractive(FParent->GetIsInteractive());
+    GetProject().SetIsIncluded(true);
+    FFormerIDs = GetProject().RenewIDs();
+    SetVariables();
+    if (FSharesVariables) ShareVariables();
+    if (FIsSteppedInto) FContext->GetRun()->GetStepper()->ProjectReady(FInstance);
+  } catch (...) {
+    Close();
+    throw;
+  }
+}
+
+void TIncludedProject::Open(const QString& fileName) {
+  if (FIsSteppedInto) {
+    FInstance = std::dynamic_pointer_cast<TKQApplication>(
+        FContext->GetRun()->GetStepper()->OpenProject(fileName, FParent, false, FSharesVariables));
+    FIsOpenedByHost = FInstance != nullptr;
+  }
+  if (FIsOpenedByHost) return;
+  FInstance = NewApplicationInstance();
+  if (const auto parent = std::dynamic_pointer_cast<TKQApplication>(FParent))
+    FInstance->SetKQAPDefnNotFoundProc(AskOnMainThread(parent->GetKQAPDefnNotFoundProc(), *FContext));
+  FInstance->LoadProject(fileName, FParent, FSharesVariables);
+}
+
+// What the project can learn of the run that it is in.
+void TIncludedProject::SetVariables() {
+  for (const QString& name : {u"ISCONSOLE"_s, u"ISAUTORUN"_s, u"ISINTERACTIVE"_s}) {
+    bool value = false;
+    TryTextToBoolean(FAction.GetVariableAsString(name), value);
+    GetVariables().SetVariableValue(name, value);
+  }
+  GetVariables().SetVariableValue(u"ISINCLUDEDPROJECT", true);
+  GetVariables().SetVariableValue(u"ORCALLINGPROJECT", FParent->GetProjectFileName());
+  GetVariables().SetVariableValue(u"ORCALLINGTARGETID", FContext->GetCurrentActionList()->GetTargetID());
+
+  std::vector<QString> counters = {u"ORRUNERRORS"_s, u"ORIGNOREDRUNERRORS"_s};
+  if (FSharesVariables) counters.insert(counters.end(), {u"ERRORCOUNT"_s, u"IGNOREDERRORS"_s});
+  for (const QString& counter : counters) {
+    FErrors.emplace_back(counter, GetCount(*FAction.GetVariableNameSpace(), counter));
+    GetVariables().SetVariableValue(counter, FErrors.back().second);
+  }
+}
+
+void TIncludedProject::ShareVariables() {
+  using enum TVariableScope;
+  for (const auto& variable :
+       FAction.GetVariableNameSpace()->AllVariables({vtLocal, vtParameters, vtProject}))
+    GetVariables().InsertProxyOf(variable, vtProject);
+}
+
+bool TIncludedProject::Close() noexcept {
+  if (!FInstance) return true;
+  bool isKept = true;
+  RunInDestructor([&] {
+    // Its passwords may be anywhere by now.
+    FContext->GetRun()->AddPasswords(&GetProject(), GetVariables());
+    TakeErrors();
+    GetVariables().RemoveProxies();
+    if (FSharesVariables) TakeDefinedVariables();
+  });
+  RunInDestructor([&] {
+    try {
+      GetProject().KeepValues();
+    } catch (const std::exception&) {
+      isKept = false;
+      FAction.LogError(Format(u"Unable to save project information: %s : %s", FInstance->GetProjectFileName(),
+                              CurrentExceptionMessage()));
+    }
+  });
+  RunInDestructor([&] { Release(); });
+  FInstance = nullptr;
+  return isKept;
+}
+
+// Other threads count as well, so only what the project has added comes back.
+void TIncludedProject::TakeErrors() {
+  for (const auto& [counter, before] : FErrors)
+    AddToCount(*FAction.GetVariableNameSpace(), counter, GetCount(GetVariables(), counter) - before);
+}
+
+void TIncludedProject::TakeDefinedVariables() {
+  const auto project = FContext->GetProject()->GetRootProject();
+  for (const auto& defined : GetProject().GetRuntimeDefinedVariables().Variables()) {
+    const auto variable = GetVariables().GetVariable(defined->GetName());
+    if (!variable) continue;
+    project->GetVariables()->AddVariable(variable->Clone());
+    if (project->GetIsIncluded()) project->GetRuntimeDefinedVariables().AddVariable(defined->Clone());
+  }
+  GetProject().GetRuntimeDefinedVariables().Clear();
+}
+
+void TIncludedProject::Release() {
+  GetProject().SetIsIncluded(false);
+  if (!FIsOpenedByHost) return FInstance->CloseProject();
+  if (FContext->GetRun()->GetStepper()->ReleaseProject(*FInstance, *FParent)) return;
+  GetProject().RestoreIDs(FFormerIDs);  // it stays open
+  FInstance->SetParentApplication(nullptr, false);
+}
+
+}  // namespace Tarvo
