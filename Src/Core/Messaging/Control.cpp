@@ -1,5 +1,6 @@
 #include "Messaging/Control.h"
 
+#include <atomic>
 #include <condition_variable>
 #include <mutex>
 
@@ -13,10 +14,10 @@ constexpr qint32 FullDepth = 100, LowDepth = 50;
 constexpr std::chrono::minutes LongestWait(10);
 
 struct TFlow {
+  std::atomic<qint32> Depth = 0;
   std::mutex Lock;
   std::condition_variable Changed;
-  qint32 Depth = 0;
-  bool IsOpen = true;  // closes at FullDepth, opens again at LowDepth
+  quint64 Openings = 0;  // how often the depth has fallen to LowDepth
 };
 
 TFlow& Flow() {
@@ -27,36 +28,32 @@ TFlow& Flow() {
 thread_local bool NeverWaits = false;
 
 void Open(TFlow& flow) {
-  flow.IsOpen = true;
+  ++flow.Openings;
   flow.Changed.notify_all();
 }
 
 }  // namespace
 
-void TMessagingControl::IncrementGlobalQueueDepth(qint32 count) {
-  TFlow& flow = Flow();
-  std::lock_guard lock(flow.Lock);
-  flow.Depth += count;
-  if (flow.Depth >= FullDepth) flow.IsOpen = false;
+bool TMessagingControl::IncrementGlobalQueueDepth(qint32 count) {
+  return Flow().Depth.fetch_add(count) + count >= LowDepth;
 }
 
 void TMessagingControl::DecrementGlobalQueueDepth(qint32 count) {
   TFlow& flow = Flow();
-  std::lock_guard lock(flow.Lock);
-  flow.Depth -= count;
-  if (!flow.IsOpen && flow.Depth <= LowDepth) Open(flow);
+  const qint32 before = flow.Depth.fetch_sub(count);
+  if (before <= LowDepth || before - count > LowDepth) return;
+  const std::lock_guard lock(flow.Lock);
+  Open(flow);
 }
 
-qint32 TMessagingControl::GetGlobalQueueDepth() {
-  std::lock_guard lock(Flow().Lock);
-  return Flow().Depth;
-}
+qint32 TMessagingControl::GetGlobalQueueDepth() { return Flow().Depth; }
 
 void TMessagingControl::PushbackIfNeeded() {
   TFlow& flow = Flow();
+  if (flow.Depth < FullDepth || NeverWaits || TMainThread::IsCurrent()) return;
   std::unique_lock lock(flow.Lock);
-  if (flow.IsOpen || NeverWaits || TMainThread::IsCurrent()) return;
-  if (!flow.Changed.wait_for(lock, LongestWait, [&] { return flow.IsOpen; })) Open(flow);
+  const auto isOpen = [&, seen = flow.Openings] { return flow.Openings != seen; };
+  if (flow.Depth >= FullDepth && !flow.Changed.wait_for(lock, LongestWait, isOpen)) Open(flow);
 }
 
 void TMessagingControl::NeverWaitOnThisThread() { NeverWaits = true; }

@@ -7,7 +7,8 @@ namespace Tarvo {
 
 class TMessagingControl {
  public:
-  static void IncrementGlobalQueueDepth(qint32 count = 1);
+  // True when senders will soon have to wait.
+  static bool IncrementGlobalQueueDepth(qint32 count = 1);
   static void DecrementGlobalQueueDepth(qint32 count = 1);
   static qint32 GetGlobalQueueDepth();
 
