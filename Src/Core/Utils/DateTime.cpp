@@ -186,7 +186,8 @@ TDateTime TDateTime::Now() {
     distance = QDateTime::fromMSecsSinceEpoch(now).offsetFromUtc();
     known = second * Digits + distance + Middle;
   }
-  return {double(now + distance * 1000) / MSecsPerDay + double(FirstDay.daysTo(QDate(1970, 1, 1)))};
+  static const auto firstDayOfSystem = double(FirstDay.daysTo(QDate(1970, 1, 1)));
+  return {double(now + distance * 1000) / MSecsPerDay + firstDayOfSystem};
 }
 
 TDateTime TDateTime::FromQt(const QDateTime& moment) {

@@ -13,8 +13,14 @@ struct TNameHash {
   using is_transparent = void;
   size_t operator()(QStringView name) const {
     size_t hash = 14695981039346656037ULL;
-    for (const QChar c : name)  // a letter of two units may change its second one with its case
-      if (!c.isLowSurrogate()) hash = (hash ^ QChar::toLower(char32_t(c.unicode()))) * 1099511628211ULL;
+    for (const QChar c : name) {
+      if (c.isLowSurrogate()) continue;  // which may change with the case of its letter
+      const char32_t letter = c.unicode();
+      hash ^= letter >= 128                      ? QChar::toLower(letter)
+              : letter >= U'A' && letter <= U'Z' ? letter + 32
+                                                 : letter;
+      hash *= 1099511628211ULL;
+    }
     return hash;
   }
 };

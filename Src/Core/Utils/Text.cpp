@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include <QLocale>
+#include <QVarLengthArray>
 
 #include "Utils/Exceptions.h"
 #include "Utils/FormatSettings.h"
@@ -162,12 +163,18 @@ double LocaleTextToNumber(QStringView text) {
   return value;
 }
 
+// Messages are made all the time, so each is written in one go.
 QString Format(QStringView pattern, std::initializer_list<TFormatValue> values) {
-  QString result;
+  constexpr qsizetype widest = 16;
+  qsizetype longest = pattern.size();
+  for (const TFormatValue& value : values) longest += std::max(value.GetText().size(), widest);
+  QVarLengthArray<QChar, 256> buffer(longest);
+  QChar* to = buffer.data();
+
   const TFormatValue* next = values.begin();
   for (qsizetype i = 0; i < pattern.size(); ++i) {
     if (pattern[i] != u'%') {
-      result += pattern[i];
+      *to++ = pattern[i];
       continue;
     }
     qsizetype width = 0;
@@ -175,15 +182,16 @@ QString Format(QStringView pattern, std::initializer_list<TFormatValue> values) 
       while (++i < pattern.size() && pattern[i].isDigit()) width = width * 10 + pattern[i].digitValue();
     Assert(i < pattern.size(), "A format ends inside a placeholder");
     if (pattern[i] == u'%') {
-      result += u'%';
-    } else {
-      Assert(pattern[i] == u's' || pattern[i] == u'd', "Unknown placeholder in a format");
-      Assert(next != values.end(), "A format has more placeholders than values");
-      result += next->GetText().rightJustified(width, u'0');
-      ++next;
+      *to++ = u'%';
+      continue;
     }
+    Assert((pattern[i] == u's' || pattern[i] == u'd') && width <= widest, "Unknown placeholder in a format");
+    Assert(next != values.end(), "A format has more placeholders than values");
+    const QStringView text = next++->GetText();
+    to = std::fill_n(to, std::max<qsizetype>(width - text.size(), 0), QChar(u'0'));
+    to = std::copy(text.begin(), text.end(), to);
   }
-  return result;
+  return QString(buffer.constData(), to - buffer.constData());
 }
 
 }  // namespace Tarvo

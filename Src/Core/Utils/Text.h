@@ -44,18 +44,19 @@ QString NumberToLocaleText(double value);
 double LocaleTextToNumber(QStringView text);
 bool TryLocaleTextToNumber(QStringView text, double& value);
 
-// One value for a placeholder of Format.
+// One value for a placeholder of Format. A text must outlive it.
 class TFormatValue {
  public:
-  TFormatValue(const QString& text) : FText(text) {}          // NOLINT(runtime/explicit)
-  TFormatValue(QStringView text) : FText(text.toString()) {}  // NOLINT(runtime/explicit)
+  TFormatValue(const QString& text) : FText(text) {}  // NOLINT(runtime/explicit)
+  TFormatValue(QStringView text) : FText(text) {}     // NOLINT(runtime/explicit)
   template <std::integral T>
-  TFormatValue(T number) : FText(QString::number(number)) {}  // NOLINT(runtime/explicit)
+  TFormatValue(T number) : FNumber(QString::number(number)), FText(FNumber) {}  // NOLINT(runtime/explicit)
 
-  const QString& GetText() const { return FText; }
+  QStringView GetText() const { return FText; }
 
  private:
-  QString FText;
+  QString FNumber;
+  QStringView FText;
 };
 
 // Puts the values, in order, where the pattern has "%s" or "%d" ("%.2d": at least two digits); "%%" is a
