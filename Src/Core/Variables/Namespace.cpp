@@ -15,7 +15,8 @@ namespace Tarvo {
 
 namespace {
 
-std::atomic<quint64> ChangesOfKind = 1, ChangesOfPasswords = 0;
+constexpr quint64 Asked = 1;
+std::atomic<quint64> ChangesOfKind = Asked + 1, ChangesOfPasswords = 0;
 
 bool IsSpecial(const IVariable& variable) { return variable.GetIsMacro() || variable.GetIsPassword(); }
 
@@ -67,6 +68,7 @@ void TVariableNamespace::SetParentNamespace(const std::shared_ptr<TVariableNames
   const auto state = FState.Lock();
   state->Parent = value;
   state->Channel = channel;
+  state->ForgetSpecial();
 }
 
 std::shared_ptr<TVariableNamespace> TVariableNamespace::GetRootVariableNamespace() {
@@ -112,16 +114,23 @@ TVariableNamespace::TVariableMap::const_iterator TVariableNamespace::Find(const 
   return first == end ? variables.end() : found;
 }
 
+std::shared_ptr<IVariable> TVariableNamespace::TState::GetVariable(QStringView name) const {
+  if (name.size() > LongestName) return nullptr;  // a text with many dots asks for each longer part
+  const auto found = Find(Variables, name);
+  return found == Variables.end() ? nullptr : found->second;
+}
+
 std::shared_ptr<IVariable> TVariableNamespace::GetVariable(QStringView name) const {
-  const auto state = FState.Lock();
-  if (name.size() > state->LongestName) return nullptr;  // a text with many dots asks for each longer part
-  const auto found = Find(state->Variables, name);
-  return found == state->Variables.end() ? nullptr : found->second;
+  return FState.Lock()->GetVariable(name);
 }
 
 std::shared_ptr<IVariable> TVariableNamespace::ResolveVariable(QStringView name) const {
-  if (auto variable = GetVariable(name)) return variable;
-  const auto parent = GetParentNamespace();
+  std::shared_ptr<TVariableNamespace> parent;
+  {
+    const auto state = FState.Lock();
+    if (auto variable = state->GetVariable(name)) return variable;
+    parent = state->Parent.lock();
+  }
   return parent ? parent->ResolveVariable(name) : nullptr;
 }
 
@@ -177,16 +186,21 @@ std::vector<std::shared_ptr<IVariable>> TVariableNamespace::AllVariables(TVariab
   return variables;
 }
 
-// Macros and passwords are asked for with every step of a run, so each namespace remembers which ones it
-// holds until any variable changes its kind.
-std::vector<std::shared_ptr<IVariable>> TVariableNamespace::SpecialVariables() const {
+// Macros and passwords are asked for with every step of a run, so each namespace remembers those of its chain
+// until something changes.
+std::shared_ptr<const TVariableNamespace::TVariableList> TVariableNamespace::SpecialVariables() const {
   const quint64 changes = ChangesOfKind;
   {
     const auto state = FState.Lock();
     if (state->SpecialAsOf == changes) return state->Special;
+    state->SpecialAsOf = Asked;
   }
-  TVariableList special = Variables();
-  std::erase_if(special, [](const auto& variable) { return !IsSpecial(*variable); });
+  const auto special = std::make_shared<TVariableList>(Variables());
+  std::erase_if(*special, [](const auto& variable) { return !IsSpecial(*variable); });
+  if (const auto parent = GetParentNamespace()) {
+    const auto outer = parent->SpecialVariables();
+    special->insert(special->end(), outer->begin(), outer->end());
+  }
   const auto state = FState.Lock();
   state->Special = special;
   state->SpecialAsOf = changes;
@@ -197,12 +211,16 @@ void TVariableNamespace::NoteChangedKind() { ++ChangesOfKind; }
 void TVariableNamespace::NoteChangedPassword() { ++ChangesOfPasswords; }
 quint64 TVariableNamespace::GetPasswordChanges() { return ChangesOfKind + ChangesOfPasswords; }
 
+// Who has asked a namespace inside this one has asked this one as well. So a new one, as each call of a list
+// makes, changes nothing for the others.
+void TVariableNamespace::TState::ForgetSpecial() {
+  if (std::exchange(SpecialAsOf, 0) != 0) NoteChangedKind();
+}
+
 std::vector<std::shared_ptr<IVariable>> TVariableNamespace::AllPasswords() const {
   TVariableList passwords;
-  std::shared_ptr<const TVariableNamespace> keep;
-  for (const auto* current = this; current; keep = current->GetParentNamespace(), current = keep.get())
-    for (const auto& variable : current->SpecialVariables())
-      if (variable->GetIsPassword()) passwords.push_back(variable);
+  for (const auto& variable : *SpecialVariables())
+    if (variable->GetIsPassword()) passwords.push_back(variable);
   return passwords;
 }
 
@@ -278,12 +296,10 @@ void TVariableNamespace::PostChange(const IVariable& variable, const TVariant& v
 
 // Reading a macro also brings its environment variable up to date.
 void TVariableNamespace::AnnounceMacros(IMessageChannel& channel) const {
-  std::shared_ptr<const TVariableNamespace> keep;
-  for (const auto* current = this; current; keep = current->GetParentNamespace(), current = keep.get())
-    for (const auto& variable : current->SpecialVariables())
-      if (variable->GetIsMacro() && variable->GetVariableScope() != TVariableScope::vtSystem &&
-          ResolveVariable(variable->GetName()) == variable)
-        Post(channel, *variable, ValueForChannel(*variable), false);
+  for (const auto& variable : *SpecialVariables())
+    if (variable->GetIsMacro() && variable->GetVariableScope() != TVariableScope::vtSystem &&
+        ResolveVariable(variable->GetName()) == variable)
+      Post(channel, *variable, ValueForChannel(*variable), false);
 }
 
 // Which variables there are.
@@ -291,7 +307,7 @@ void TVariableNamespace::AnnounceMacros(IMessageChannel& channel) const {
 void TVariableNamespace::Link(IVariable& variable) {
   variable.SetVariableScope(GetNameSpaceScope());
   variable.SetVariableNamespace(Self(*this));
-  if (IsSpecial(variable)) NoteChangedKind();
+  if (variable.GetIsPassword()) NoteChangedPassword();
 }
 
 bool TVariableNamespace::IsTaken(const QString& name) const {
@@ -314,7 +330,9 @@ void TVariableNamespace::AddVariable(const std::shared_ptr<IVariable>& variable)
   Assert(variable != nullptr);
   Link(*variable);
   const QString name = variable->GetName();
-  Insert(*FState.Lock(), name, variable);
+  const auto state = FState.Lock();
+  Insert(*state, name, variable);
+  if (IsSpecial(*variable)) state->ForgetSpecial();
 }
 
 std::shared_ptr<IVariable> TVariableNamespace::AddVariable(const TVariableDefinition& definition) {
@@ -350,7 +368,7 @@ void TVariableNamespace::RemoveVariable(QStringView name) {
   const auto state = FState.Lock();
   const auto found = Find(state->Variables, name);
   if (found == state->Variables.end()) return;
-  if (IsSpecial(*found->second)) NoteChangedKind();
+  if (IsSpecial(*found->second)) state->ForgetSpecial();
   state->Variables.erase(found);
 }
 
@@ -360,12 +378,10 @@ void TVariableNamespace::ReplaceVariables(const std::vector<std::shared_ptr<IVar
     Link(*variable);
     Insert(replaced, variable->GetName(), variable);
   }
-  {
-    const auto state = FState.Lock();
-    std::swap(state->Variables, replaced.Variables);
-    state->LongestName = replaced.LongestName;
-  }
-  NoteChangedKind();
+  const auto state = FState.Lock();
+  std::swap(state->Variables, replaced.Variables);
+  state->LongestName = replaced.LongestName;
+  state->ForgetSpecial();
 }
 
 void TVariableNamespace::Assign(TVariableNamespace& source) {
@@ -416,7 +432,7 @@ void TVariableNamespace::RemoveProxies() {
     if (proxy) next->second = proxy->GetHiddenVariable();
     ++next;
   }
-  NoteChangedKind();
+  state->ForgetSpecial();
 }
 
 // Resetting.

@@ -149,16 +149,19 @@ class TVariableNamespace : public TSerializableObject {
     TVariableMap Variables;
     qsizetype LongestName = 0;  // or longer
 
-    // The macros and passwords among them, and which changes that takes into account.
-    mutable TVariableList Special;
+    // The macros and passwords along the chain, and which changes that takes into account.
+    mutable std::shared_ptr<const TVariableList> Special;
     mutable quint64 SpecialAsOf = 0;
+
+    std::shared_ptr<IVariable> GetVariable(QStringView name) const;
+    void ForgetSpecial();
   };
 
   static TVariableMap::const_iterator Find(const TVariableMap& variables, QStringView name);
   void Link(IVariable& variable);
   void Insert(TState& state, const QString& name, const std::shared_ptr<IVariable>& variable) const;
   bool IsTaken(const QString& name) const;
-  TVariableList SpecialVariables() const;
+  std::shared_ptr<const TVariableList> SpecialVariables() const;
 
   void PostChange(const IVariable& variable, const TVariant& value) const;
   void AnnounceMacros(IMessageChannel& channel) const;
