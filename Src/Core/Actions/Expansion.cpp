@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "Actions/Base.h"
+#include "Actions/Run.h"
 #include "Project/Interfaces.h"
 #include "Utils/Ciphers/Crypto.h"
 #include "VariableLookup/ExpressionExpander.h"
@@ -94,15 +95,17 @@ TStringList TKQAction::GetVariablesNameDefaultValuePairs() const {
 
 // Texts.
 
+// Most texts are plain, and every step of a run asks for some.
 QString TKQAction::ExpandExpression(const QString& value, bool raiseExceptions) const {
-  if (value.isEmpty()) return {};
+  if (TExpressionExpander::IsPlain(value)) return value;
   return TExpressionExpander::ExpandExpression(GetProject().get(), GetVariableNameSpace().get(), value,
                                                raiseExceptions);
 }
 
 QString TKQAction::SafeExpandExpression(const QString& value, bool raiseExceptions) const {
-  if (value.isEmpty()) return {};
-  return TExpressionExpander::SafeExpandExpression(GetProject().get(), GetVariableNameSpace().get(), value,
+  const auto variables = GetVariableNameSpace();
+  if (TExpressionExpander::IsPlain(value) && (!variables || variables->AllPasswords().empty())) return value;
+  return TExpressionExpander::SafeExpandExpression(GetProject().get(), variables.get(), value,
                                                    raiseExceptions);
 }
 
@@ -158,6 +161,7 @@ QString TKQAction::GetExpandedLogTitle() const {
   try {
     return SafeExpandExpression(title, true);
   } catch (const std::exception&) {
+    if (const auto run = GetRun()) run->HasBadLogTitle = true;
     return title;
   }
 }

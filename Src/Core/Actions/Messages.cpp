@@ -181,7 +181,7 @@ void TKQAction::ShowInLogTitle(const QString& result) {
 
 // The engine shows the title; here only its errors count.
 void TKQAction::TRun::CheckLogTitle() {
-  if (!FAction.GetExpandActionLogTitle()) return;
+  if (!HasBadLogTitle) return;
   try {
     FAction.ExpandExpression(FAction.GetActionLogTitle(), true);
   } catch (const std::exception&) {

@@ -45,6 +45,7 @@ class TKQAction::TRun {
 
   TGuarded<TCanTerminateChangedCallback> CanTerminateChanged;
   std::atomic<int> LastProgress = -1;
+  std::atomic<bool> HasBadLogTitle = false;  // as who has shown it knows
 
  private:
   // Running, in Run.cpp.

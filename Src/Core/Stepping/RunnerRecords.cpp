@@ -98,6 +98,7 @@ void TTargetRunner::SendTargetMessage(const QString& text, TStatusTag tag) {
 }
 
 void TTargetRunner::SendActionStartMessage(const TKQAction& action) {
+  FEnded = {};
   auto record = RecordOf<TCoreActionStartMessage>(action);
   record.ActionImageIndex = action.GetImageIndex();
   record.ActionClassName = ClassNameOf(action);
@@ -116,6 +117,7 @@ void TTargetRunner::SendActionEndMessage(const TKQAction& action, bool result) {
   auto record = RecordOf<TCoreActionEndMessage>(action);
   record.ActionResult = result;
   record.ActionLogTitle = action.GetExpandedLogTitle();
+  FEnded = {&action, record.ActionLogTitle};
   if (action.GetActionType() == TKQActionType::atCatchAction &&
       action.GetActionStatus() == TKQActionStatus::bsCompleted)
     record.MessageSubType = TCoreEndActionMessageSubType::msExceptionHandled;
@@ -125,7 +127,7 @@ void TTargetRunner::SendActionEndMessage(const TKQAction& action, bool result) {
 void TTargetRunner::SendActionChildrenDoneMessage(const TKQAction& action) {
   auto record = RecordOf<TCoreActionChildrenDoneMessage>(action);
   record.ActionResult = action.GetActionStatus() != TKQActionStatus::bsError;
-  record.MessageText = action.GetExpandedLogTitle();
+  record.MessageText = FEnded.Action == &action ? FEnded.LogTitle : action.GetExpandedLogTitle();
   record.HasChildErrors = action.GetHasChildErrors();
   Post(std::move(record), &action);
 }

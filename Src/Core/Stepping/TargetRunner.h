@@ -119,10 +119,17 @@ class TTargetRunner : public IKQActionContext, public std::enable_shared_from_th
   TGuarded<std::vector<QString>> FMessageGroups;  // the names of those that are open
   std::atomic<quint64> FPasswordsAsOf = 0;        // those that the run knows
 
+  // The last action, as long as nothing has run that could change its title.
+  struct TEnded {
+    const TKQAction* Action = nullptr;
+    QString LogTitle;
+  };
+
   // Of the thread that runs.
   TKQActionExceptionBlockStack FBlocks;
   std::vector<TActionPtr> FCallStack;  // the action and those around it, without the root
   TRunResult FResult;
+  TEnded FEnded;
 };
 
 }  // namespace Tarvo

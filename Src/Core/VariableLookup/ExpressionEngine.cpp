@@ -4,6 +4,7 @@
 
 #include "Utils/Secrets.h"
 #include "Utils/Text.h"
+#include "VariableLookup/ExpressionExpander.h"
 #include "VariableLookup/Interfaces.h"
 #include "Variables/AntiRecursion.h"
 #include "Variables/Exceptions.h"
@@ -15,8 +16,6 @@ namespace Tarvo {
 namespace {
 
 QString ToText(const TVariant& value) { return FormatValue(TVariableType::btVariant, {}, value); }
-
-bool MayHoldReferences(const QString& text) { return text.contains(u'%') || text.contains(u'$'); }
 
 // What the machine gives need not be meant as an expression.
 bool IsOfTheMachine(const IVariable& variable) {
@@ -34,7 +33,7 @@ TExpressionEngine::TExpressionEngine(TVariableNamespace& variableNamespace, IKQP
                              }} {}
 
 QString TExpressionEngine::ExpandExpression(const QString& text, bool raiseExceptions) {
-  if (!MayHoldReferences(text)) return text;
+  if (TExpressionExpander::IsPlain(text)) return text;
   const TExpansion expansion = TryExpand(text);
   if (raiseExceptions && !expansion.Error.isEmpty()) throw EInvalidExpressionException(expansion.Error);
   return expansion.Object ? ToText(expansion.Object->GetValue()) : expansion.Text;
@@ -102,11 +101,11 @@ QString TExpressionEngine::ValueOf(const IVariable& variable, bool useDefault, b
 
 // Values are often made of the project's folder, whose name may look like a reference.
 QString TExpressionEngine::ExpandValue(const QString& text) {
-  if (!MayHoldReferences(text)) return text;
+  if (TExpressionExpander::IsPlain(text)) return text;
   const auto predefined = FResolver.VariableNamespace.ResolveNamespace(TVariableScope::vtSystem);
   const auto folder = predefined ? predefined->GetVariable(u"ORPROJECTDIR") : nullptr;
   const QString name = folder ? folder->GetAsString() : QString();
-  if (!MayHoldReferences(name)) return ExpandExpression(text, true);
+  if (TExpressionExpander::IsPlain(name)) return ExpandExpression(text, true);
   QStringList pieces = text.split(name);
   for (QString& piece : pieces) piece = ExpandExpression(piece, true);
   return pieces.join(name);

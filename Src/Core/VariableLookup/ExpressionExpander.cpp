@@ -27,6 +27,10 @@ QString Expand(IKQProject* project, TVariableNamespace* variableNamespace, const
 
 }  // namespace
 
+bool TExpressionExpander::IsPlain(const QString& value) {
+  return !value.contains(u'%') && !value.contains(u'$');
+}
+
 QString TExpressionExpander::ExpandExpression(IKQProject* project, TVariableNamespace* variableNamespace,
                                               const QString& value, bool raiseExceptions) {
   return Expand(project, variableNamespace, value, raiseExceptions, {});

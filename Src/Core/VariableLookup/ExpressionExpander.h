@@ -18,6 +18,7 @@ class TExpressionExpander {
     bool CanChange = false;  // without a change that is noted (see TVariableNamespace)
   };
 
+  static bool IsPlain(const QString& value);  // without references: its own expansion
   static QString ExpandExpression(IKQProject* project, TVariableNamespace* variableNamespace,
                                   const QString& value, bool raiseExceptions);
   // With the default values of all variables.
