@@ -14,9 +14,16 @@ class TRunPrinter : public Tarvo::IMessageTarget {
   void HandleMessage(const Tarvo::TCoreMessage& message) override;
 
  private:
+  struct TAction {
+    int Depth = 0;
+    QString Title;
+    bool IsSilent = true, IsAsync = false;
+  };
+
+  void WriteMessage(const QString& actionID, const QString& text);
   void Write(int depth, const QString& text);
 
   const TWriteLine FWriteLine;
-  std::unordered_map<QString, int> FDepths;  // of the actions, by the run of each
-  std::unordered_map<QString, bool> FIsSilent;
+  std::unordered_map<QString, TAction> FActions;  // and lists: by the run of each
+  QString FLastAction;                            // that has written something
 };

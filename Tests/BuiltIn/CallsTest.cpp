@@ -148,6 +148,23 @@ TEST(RunActionList, ReadsAndRenamesItsParameters) {
   EXPECT_THAT(copy->GetParams(), ElementsAre(u"a=3"_s, u"b="_s, u"="_s, u"a=3"_s));
 }
 
+TEST(ParallelActions, CountTogether) {
+  const auto group = [](const QString& action, int count) {
+    return ActionText(u"action.group.parallel"_s, {}, action.repeated(count));
+  };
+  const QString increment =
+      ActionText(u"action.variable.set"_s,
+                 {u"variablename = N"_s, u"applytoexisting = true"_s, u"modifier = smIncrement"_s});
+  const QString unknown =
+      ActionText(u"action.variable.set"_s, {u"variablename = NOSUCH"_s, u"ignorefailure = true"_s});
+  const QString loop = ActionText(u"action.forloop"_s, {u"fromvalue = 1"_s, u"tovalue = 200"_s}, increment);
+  const std::vector<QString> log =
+      RunActions({{.Name = u"N"_s, .DefaultValue = u"0"_s}},
+                 group(unknown, 60) + group(loop, 8) + SetVariable(u"N"_s, u"%ERRORCOUNT% %N%"_s));
+  EXPECT_THAT(log,
+              IsSupersetOf({u"  Information: Variable N set to: 60 1600"_s, u"The run has succeeded."_s}));
+}
+
 // Beside the project that includes it stands another one.
 struct IncludeProject : testing::Test {
   QString Write(const QString& name, const QString& variables, const QString& lists) const {

@@ -9,6 +9,7 @@
 #include "BuiltIn/FlowControl/IfPrevFailedAction.h"
 #include "BuiltIn/FlowControl/IfThenAction.h"
 #include "BuiltIn/FlowControl/IncludeProjectAction.h"
+#include "BuiltIn/FlowControl/ParallelGroupAction.h"
 #include "BuiltIn/FlowControl/RaiseExceptionAction.h"
 #include "BuiltIn/FlowControl/RunActionListAction.h"
 #include "BuiltIn/FlowControl/SwitchAction.h"
@@ -31,6 +32,8 @@ void RegisterFlowControlActions() {
   service.RegisterAction<TKQExitActionListAction>(category, u"EXITACTIONLIST"_s);
   service.RegisterAction<TKQStopBuildAction>(category, u"STOPBUILDACTION"_s, u"Terminate Kill Abort"_s);
   service.RegisterAction<TGroupAction>(category, u"HACTION_GROUP"_s);
+  service.RegisterAction<TKQParallelGroupAction>(category, u"PARALLELACTIONGROUP"_s,
+                                                 u"Parallel Thread Multiple"_s);
   service.RegisterAction<TKQIfThenAction>(category, u"IFTHENACTION"_s);
   service.RegisterAction<TKQElseAction>(category, u"ELSEACTION"_s);
   service.RegisterAction<TKQIfPrevFailedAction>(category, u"PREVFAILEDACTION"_s);

@@ -199,14 +199,35 @@ bool TSetVariableAction::Execute() {
     CheckIsSettable();
     if (CopyDateTime()) return;
     const bool isHidden = isSecret || ShowsPassword();
-    const QString given = ReadNewValue();
-    if (isHidden) Hide(given);
-    const QString value = ApplyModifier(given);
-    if (isHidden) Hide(value);
-    SetVariable(FVariableName, Convert(value));
-    LogNewValue(isHidden ? u"****"_s : value);
+    QString given;
+    std::optional<QString> modified;
+    TVariant existing;
+    do {
+      existing = GetVariableValue(FVariableName);
+      given = ReadNewValue();
+      if (isHidden) Hide(given);
+      modified = ApplyModifier(given);
+      if (isHidden && modified) Hide(*modified);
+    } while (!Store(Convert(modified.value_or(given)), existing));
+    LogModifier(modified.has_value());
+    LogNewValue(isHidden ? u"****"_s : modified.value_or(given));
     LogSuccess(u"Success"_s);
   });
+}
+
+// What is made of the existing value only counts as long as no other thread has changed that meanwhile.
+bool TSetVariableAction::Store(const TVariant& value, const TVariant& existing) {
+  if (!FApplyToExisting) {
+    SetVariable(FVariableName, value);
+    return true;
+  }
+  const auto text = [](const TVariant& any) { return any.IsEmptyOrNull() ? QString() : any.ToText(); };
+  bool isStored = true;
+  GetVariableNameSpace()->ChangeVariable(FVariableName, [&](const TVariant& current) {
+    isStored = text(current) == text(existing);
+    return isStored ? value : current;
+  });
+  return isStored;
 }
 
 // Where a password stands in the value as it is, the rest may be shown.
@@ -256,29 +277,33 @@ bool TSetVariableAction::ShowsPassword() const {
   return SafeExpandExpression(expression, false) != ExpandExpression(expression, false);
 }
 
-QString TSetVariableAction::ApplyModifier(const QString& value) {
-  if (FModifier == smNone) return value;
-  const TModifierInfo& modifier = Modifiers[size_t(FModifier)];
-  QString result;
-  if (FModifier == smIncrement || FModifier == smDeincrement) {
-    qint64 number = 0;
-    const bool isInteger = TryTextToInteger(value, number) && std::in_range<qint32>(number);
-    if (isInteger) number += FModifier == smIncrement ? 1 : -1;
-    if (!isInteger || !std::in_range<qint32>(number)) {
-      LogWarning(Format(u"Value not %s as it does not seem to be an integer",
-                        FModifier == smIncrement ? u"incremented"_s : u"decremented"_s));
+// None for a value that is no integer and should be one.
+std::optional<QString> TSetVariableAction::ApplyModifier(const QString& value) const {
+  switch (FModifier) {
+    case smNone:
       return value;
+    case smIncrement:
+    case smDeincrement: {
+      qint64 number = 0;
+      if (!TryTextToInteger(value, number) || !std::in_range<qint32>(number)) return {};
+      number += FModifier == smIncrement ? 1 : -1;
+      return std::in_range<qint32>(number) ? std::optional(QString::number(number)) : std::nullopt;
     }
-    result = QString::number(number);
-  } else if (FModifier == smEncrypt) {
-    result = EncryptString(value, ModifierKey().Get());
-  } else if (FModifier == smDecrypt) {
-    result = DecryptString(value, ModifierKey().Get());
-  } else {
-    result = modifier.Apply(value);
+    case smEncrypt:
+      return EncryptString(value, ModifierKey().Get());
+    case smDecrypt:
+      return DecryptString(value, ModifierKey().Get());
+    default:
+      return Modifiers[size_t(FModifier)].Apply(value);
   }
-  LogInfo(modifier.Message.toString());
-  return result;
+}
+
+void TSetVariableAction::LogModifier(bool isApplied) {
+  if (!isApplied)
+    LogWarning(Format(u"Value not %s as it does not seem to be an integer",
+                      FModifier == smIncrement ? u"incremented"_s : u"decremented"_s));
+  else if (FModifier != smNone)
+    LogInfo(Modifiers[size_t(FModifier)].Message.toString());
 }
 
 // What is a text in any case keeps the zeros of "007".

@@ -77,7 +77,9 @@ class TSetVariableAction : public TKQAction {
   QString ReadNewValue() const;
   bool ShowsPassword() const;
   void Hide(const QString& value);
-  QString ApplyModifier(const QString& value);
+  std::optional<QString> ApplyModifier(const QString& value) const;
+  void LogModifier(bool isApplied);
+  bool Store(const TVariant& value, const TVariant& existing);
   TVariant Convert(const QString& value) const;
   void LogNewValue(const QString& shown);
 
