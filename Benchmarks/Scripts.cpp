@@ -1,4 +1,7 @@
-// Conditions and short scripts of an action, against making as many JavaScript interpreters.
+// Conditions and short scripts of an action, against making as many JavaScript interpreters or starting
+// Python as often.
+#include <cstdlib>
+
 #include <QJSEngine>
 #include <benchmark/benchmark.h>
 
@@ -21,6 +24,7 @@ struct TScripted {
     Instance->SetDisableSaveLogtoArchive(true);
     Instance->NewProject();
     Instance->GetProject()->GetVariables()->AddVariable({.Name = u"a"_s, .DefaultValue = u"2"_s});
+    Instance->ResetVariables();
     Action->SetParent(
         Instance->GetProject()->GetRootProject()->GetActionLists().GetStartActionList()->GetRootAction());
     const auto script = Action->GetScriptByName(u"BeforeAction");
@@ -60,6 +64,22 @@ void ShortScripts(benchmark::State& state) {
     }
 }
 BENCHMARK(ShortScripts)->Unit(benchmark::kMillisecond);
+
+void StartsOfPython(benchmark::State& state) {
+  for (auto _ : state)
+    if (std::system("python3 -c pass") != 0) state.SkipWithError("Python has failed.");
+}
+BENCHMARK(StartsOfPython)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+void PythonConditions(benchmark::State& state) {
+  const TScripted scripted;
+  for (auto _ : state)
+    if (!ScriptEngineProvider()
+             .GetScriptEngine(u"Python"_s, scripted.Action.get())
+             ->EvaluateScript(u"Condition"_s, u"ORVariables.GetVariable('a') == 2"_s))
+      state.SkipWithError("The condition is wrong.");
+}
+BENCHMARK(PythonConditions)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 }  // namespace
 

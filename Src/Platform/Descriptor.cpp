@@ -4,6 +4,7 @@
 #include <system_error>
 
 #include <fcntl.h>
+#include <sys/socket.h>
 #include <unistd.h>
 
 namespace Tarvo::Platform {
@@ -21,6 +22,14 @@ TPipe::TPipe() {
   if (pipe2(ends, O_CLOEXEC) != 0) throw std::system_error(errno, std::generic_category());
   Reader = TDescriptor(ends[0]);
   Writer = TDescriptor(ends[1]);
+}
+
+TSocketPair::TSocketPair() {
+  int ends[2];
+  if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0)
+    throw std::system_error(errno, std::generic_category());
+  Own = TDescriptor(ends[0]);
+  Other = TDescriptor(ends[1]);
 }
 
 }  // namespace Tarvo::Platform

@@ -31,4 +31,11 @@ struct TPipe {
   TDescriptor Reader, Writer;
 };
 
+// Likewise. Both read what the other one writes.
+struct TSocketPair {
+  TSocketPair();
+
+  TDescriptor Own, Other;
+};
+
 }  // namespace Tarvo::Platform

@@ -31,8 +31,8 @@ using TTime = TRunningProgram::TTime;
 
 namespace {
 
-constexpr TRunningProgram::TStream Streams[] = {TRunningProgram::TStream::Output,
-                                                TRunningProgram::TStream::Error};
+constexpr TRunningProgram::TStream Streams[] = {
+    TRunningProgram::TStream::Output, TRunningProgram::TStream::Error, TRunningProgram::TStream::Messages};
 
 // Programs that nobody waits for. The system keeps the exit code of each until it is collected.
 class TLeftPrograms {
@@ -142,6 +142,11 @@ void TRunningProgram::Begin(const TProgramStart& start, TStartError& error, cons
   files.push_back(openInput(start.Input));
   files.push_back(openOutput(TStream::Output, start.Output, STDOUT_FILENO));
   files.push_back(openOutput(TStream::Error, start.Error, STDERR_FILENO));
+  if (start.HasSocket) {
+    TSocketPair sockets;
+    files.push_back(CopyForProgram(sockets.Other.Get()));
+    SetSocket(std::move(sockets.Own));
+  }
 
   if (start.User) {
     FUserSession = std::make_unique<TUserSession>();
@@ -150,16 +155,38 @@ void TRunningProgram::Begin(const TProgramStart& start, TStartError& error, cons
     error.Code = Spawn(start, files, FId);
     if (error.Code != 0) return;
   }
+  Watch();
+  if (FUserSession && !FUserSession->WaitForProgram(stop, error)) FUserSession.reset();
+}
+
+void TRunningProgram::Watch() {
   const int ended = int(syscall(SYS_pidfd_open, FId, 0));
   if (ended < 0 && errno == ESRCH)
     CollectExitCode();  // it has ended, and the system keeps no exit codes for this host
   else
     FEnded = TDescriptor(ended);
-  if (FUserSession && !FUserSession->WaitForProgram(stop, error)) FUserSession.reset();
+}
+
+void TRunningProgram::SetSocket(TDescriptor socket) {
+  FInput = TDescriptor(fcntl(socket.Get(), F_DUPFD_CLOEXEC, 0));
+  fcntl(FInput.Get(), F_SETFL, O_NONBLOCK);
+  FOutputs[int(TStream::Messages)] = std::move(socket);
+}
+
+std::unique_ptr<TRunningProgram> TRunningProgram::Adopt(pid_t id, TDescriptor socket, TDescriptor output,
+                                                        TDescriptor error) {
+  std::unique_ptr<TRunningProgram> program(new TRunningProgram);
+  program->FOutputs[int(TStream::Output)] = std::move(output);
+  program->FOutputs[int(TStream::Error)] = std::move(error);
+  program->SetSocket(std::move(socket));
+  program->FId = id;
+  program->Watch();
+  return program;
 }
 
 TRunningProgram::~TRunningProgram() {
   if (FId >= 0 && !FExitCode) LeftPrograms.Add(FId);
+  FOutputs[int(TStream::Messages)].Close();
   for (const TDescriptor& pipe : FOutputs) LeaveReader(pipe);
 }
 
@@ -173,8 +200,11 @@ TRunningProgram::TWaitResult TRunningProgram::Wait(const std::stop_token& stop, 
                        {FChanged.GetDescriptor(), POLLIN, 0},
                        {input, POLLOUT, 0},
                        {receive ? FOutputs[0].Get() : -1, POLLIN, 0},
-                       {receive ? FOutputs[1].Get() : -1, POLLIN, 0}};
+                       {receive ? FOutputs[1].Get() : -1, POLLIN, 0},
+                       {receive ? FOutputs[2].Get() : -1, POLLIN, 0}};
     Poll(events, stop.stop_requested() ? TTime() : end);
+    // What was written before a message may not have been there when the pipes were looked at.
+    if (events[5].revents != 0) Poll(events, TTime());
 
     if (events[0].revents != 0) {
       CollectExitCode();

@@ -44,6 +44,8 @@ struct TProgramStart {
       TProgramPriority::Normal;      // stays as it is where the system refuses another one
   quint64 Processors = 0;            // bit n for processor n; 0: those of the host
   std::optional<TProgramUser> User;  // none: the host's
+  // Its file 3 is a socket then: it reads there what is written to it, and its answers come as Messages.
+  bool HasSocket = false;
 };
 
 // Why a program has not started: the system's error code and text, or what the login of its user says.
@@ -56,12 +58,15 @@ struct TStartError {
 class TRunningProgram {
  public:
   enum class TWaitResult { Ended, Stopped, TimedOut, Written };
-  enum class TStream { Output, Error };
+  enum class TStream { Output, Error, Messages };
   using TReceiver = std::function<void(TStream stream, QByteArrayView bytes)>;
 
   // None, with the reason, when the program cannot be started. A stop ends the login of its user.
   static std::unique_ptr<TRunningProgram> Start(const TProgramStart& start, TStartError& error,
                                                 const std::stop_token& stop = {});
+  // A program that another one has started for the engine, in a session of its own.
+  static std::unique_ptr<TRunningProgram> Adopt(pid_t id, TDescriptor socket, TDescriptor output,
+                                                TDescriptor error);
   ~TRunningProgram();
   TRunningProgram(const TRunningProgram&) = delete;
   TRunningProgram& operator=(const TRunningProgram&) = delete;
@@ -69,8 +74,8 @@ class TRunningProgram {
   using TTime = std::chrono::steady_clock::time_point;
 
   // Ended also when stop is requested at the same time. With a receiver, Written each time when it has got
-  // something from the pipes. When the program ends, the receiver gets all that is still in them; what the
-  // program has left running can write for another 50 ms.
+  // something from the pipes, messages after what was written before them. When the program ends, the
+  // receiver gets all that is still in them; what the program has left running can write for another 50 ms.
   TWaitResult Wait(const std::stop_token& stop, TTime end = TTime::max(), const TReceiver& receive = {});
   // After its end. Like a shell, 128 and the number of the signal that ended it. Raises std::system_error
   // when the host has collected it, or ignores the end of its children.
@@ -89,6 +94,8 @@ class TRunningProgram {
  private:
   TRunningProgram();
   void Begin(const TProgramStart& start, TStartError& error, const std::stop_token& stop);
+  void Watch();
+  void SetSocket(TDescriptor socket);
   bool WaitForEnd(std::chrono::milliseconds timeOut);
   void CollectExitCode();
   int SendInput();
@@ -101,7 +108,7 @@ class TRunningProgram {
   std::unique_ptr<TUserSession> FUserSession;  // where it runs as another user
 
   TEvent FChanged;          // there is a stop or something to write
-  TDescriptor FOutputs[2];  // by TStream; closed at their end
+  TDescriptor FOutputs[3];  // by TStream; closed at their end
 
   std::mutex FMutex;  // for what follows
   TDescriptor FInput;

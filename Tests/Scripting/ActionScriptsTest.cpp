@@ -3,6 +3,7 @@
 
 #include "Actions/ActionScript.h"
 #include "Options/General.h"
+#include "Platform/Environment.h"
 #include "Platform/ScriptDebugging.h"
 #include "ProjectObjects/FileSet.h"
 #include "ProjectObjects/VersionPropertySets.h"
@@ -16,7 +17,7 @@ using testing::AllOf;
 using testing::HasSubstr;
 using testing::Not;
 
-const QString JS = u"JavaScript"_s, VB = u"VBScript"_s;
+const QString JS = u"JavaScript"_s, VB = u"VBScript"_s, PY = u"Python"_s;
 
 class TMessageTexts : public IMessageTarget {
  public:
@@ -58,9 +59,13 @@ class ActionScripts : public TRunTest {
   // The messages of a run with this script alone.
   std::string RunWith(const QString& language, const QString& text,
                       const QString& event = u"BeforeAction"_s) {
+    Application->ResetVariables();
+    return GoOnWith(language, text, event);
+  }
+  std::string GoOnWith(const QString& language, const QString& text,
+                       const QString& event = u"BeforeAction"_s) {
     HasRun = false;
     SetScript(event, language, text);
-    Application->ResetVariables();
     Run();
     Watcher->WaitUntilDelivered();
     SetScript(event, language, {});
@@ -140,9 +145,13 @@ TEST_F(ActionScripts, DecideWhatComesOfTheAction) {
   EXPECT_THAT(RunWith(VB, u"a = 3"_s, u"Condition"_s), HasSubstr("Condition evaluated to False"));
   EXPECT_THAT(RunWith(JS, u"var x = 2; x === a;"_s, u"Condition"_s),
               HasSubstr("Condition evaluated to True"));
+  EXPECT_THAT(RunWith(PY, u"ORVariables.GetVariable('a') > 2"_s, u"Condition"_s),
+              HasSubstr("Condition evaluated to False"));
+  EXPECT_THAT(RunWith(PY, u"'text'"_s, u"Condition"_s), HasSubstr("Condition evaluated to True"));
   for (const auto& [language, text] :
        {std::pair(JS, u"ActionResult = false; Continue = true;"_s),
-        std::pair(VB, u"If ActionResult Then ActionResult = False : Continue = True"_s)}) {
+        std::pair(VB, u"If ActionResult Then ActionResult = False : Continue = True"_s),
+        std::pair(PY, u"if ActionResult: ActionResult, Continue = False, True"_s)}) {
     RunWith(language, text, u"AfterAction"_s);
     EXPECT_EQ(Action->GetActionStatus(), TKQActionStatus::bsErrorIgnored);
     EXPECT_TRUE(Runner.GetRunResult());
@@ -152,6 +161,7 @@ TEST_F(ActionScripts, DecideWhatComesOfTheAction) {
 TEST_F(ActionScripts, SayWhatIsWrongAndWhere) {
   SetGlobalScript(JS, u"function f(x) {\nx.y.z; }"_s);
   SetGlobalScript(VB, u"Sub f(x)\nx.y = 1\nEnd Sub"_s);
+  SetGlobalScript(PY, u"def f(x):\n x / 0"_s);
   const struct {
     QString Language, Text;
     std::vector<const char*> Messages;
@@ -162,7 +172,11 @@ TEST_F(ActionScripts, SayWhatIsWrongAndWhere) {
       {VB, u"\nAction.Nothing"_s, {"'Nothing'", "Line: 3"}},
       {JS, u"x y"_s, {"SyntaxError", "Line: 2\r\nChar : 3"}},
       {VB, u"x = )"_s, {"Expected expression", "Line: 2\r\nChar : 5"}},
-      {JS, u"//USEUNIT /no/such.js"_s, {"Unabled to load file : /no/such.js"}}};
+      {JS, u"//USEUNIT /no/such.js"_s, {"Unabled to load file : /no/such.js"}},
+      {PY, u"f(5)"_s, {"ZeroDivisionError: division by zero", "In Project Global Script, Line: 2"}},
+      {PY, u"\nAction.Nothing()"_s, {"AttributeError", "Nothing", "In BeforeAction, Line: 2"}},
+      {PY, u"x y"_s, {"SyntaxError: invalid syntax", "In BeforeAction, Line: 1\r\nChar : 3"}},
+      {PY, u"SkipAction = {}"_s, {"TypeError: A value of the type dict cannot leave the script"}}};
   for (const auto& [language, text, messages] : cases) {
     const std::string log = RunWith(language, text);
     EXPECT_THAT(log, HasSubstr("Error: Error Executing script : BeforeAction\n"));
@@ -222,7 +236,9 @@ TEST_F(ActionScripts, CanBeEnded) {
                {JS, u"Condition"_s, u"(function () { while (true) {} })()"_s},
                {JS, u"BeforeAction"_s, u"Sleep(100000);"_s},
                {VB, u"BeforeAction"_s, u"Action.Sleep 100000"_s},
-               {JS, u"BeforeAction"_s, u"RunProcess('sleep', '100', true, true, '');"_s}};
+               {JS, u"BeforeAction"_s, u"RunProcess('sleep', '100', true, true, '');"_s},
+               {PY, u"BeforeAction"_s, u"import os; os.system('sleep 100')"_s},
+               {PY, u"Condition"_s, u"Action.Sleep(100000)"_s}};
   for (const auto& [language, event, text] : cases) {
     SetScript(event, language, text);
     Runner.Run();
@@ -249,6 +265,70 @@ TEST_F(ActionScripts, CanBeEndedWhenTheyHoldTheMessagesOfAStop) {
   Watcher->WaitUntilDelivered();
   EXPECT_THAT(Texts->Take(), AllOf(HasSubstr("Stop signalled."), HasSubstr("Terminating..."),
                                    HasSubstr("Script execution interrupted.")));
+}
+
+TEST_F(ActionScripts, RunInPython) {
+  const struct {
+    QString Text;
+    const char* Messages;
+    QString Result;  // what the variable r holds afterwards
+  } cases[] = {
+      {u"print('hi')\nSkipAction = ORVariables.GetVariable('a') == 2"_s, "Information: hi\n", {}},
+      {u"print 'hi'; SkipAction = ORVariables.GetVariable('a') == 2"_s, "Information: hi\n", {}},
+      {u"KQVariables.SetVariable('r', u'\u00e4\U0001F600' + '%.1f' % 2.5)"_s, "Information: It has run.\n",
+       u"\u00e4\U0001F6002.5"_s},
+      {u"import sys\nsys.stderr.write('no end')\nAction.SendLogMessage('m', stWarning)\nsys.exit()"_s,
+       "Warning: m\nWarning: no end\nInformation: It has run.\n",
+       {}},
+      {u"import os\nos.system('echo sub')\nprint(Action.ExpandExpression('%a%'))"_s,
+       "Information: sub\nInformation: 2\nInformation: It has run.\n",
+       {}},
+      {u"l = TStringList.Create() if 'TStringList' in globals() else Action.Lines\n"_s,
+       "no member Lines",
+       {}},
+      {u"ORVariables.SetVariable('r', ','.join(sorted(KQVariables.GetVariableList().split())[:0]) + 'x')"_s,
+       "Information: It has run.\n", u"x"_s}};
+  for (const auto& [text, messages, result] : cases) {
+    EXPECT_THAT(RunWith(PY, text), HasSubstr(messages)) << text.toStdString();
+    EXPECT_EQ(Variable(u"r"_s), result) << text.toStdString();
+  }
+}
+
+// PowerShell itself is not needed here: a program of its name speaks as it does.
+TEST_F(ActionScripts, RunInPowerShell) {
+  const QString PS = u"PowerShell"_s;
+  const QTemporaryDir folder;
+  const QString path = Platform::Environment().Get(u"PATH"_s).value_or(QString());
+  QString error;
+  const auto setPath = [&](const QString& value) { Platform::Environment().Set(u"PATH"_s, value, error); };
+  setPath(folder.path());
+  EXPECT_THAT(GoOnWith(PS, u"x"_s),
+              HasSubstr("Microsoft PowerShell is not installed or is not accessible.\r\n"));
+  setPath(folder.path() + u':' + path);
+
+  TFileWriter::SaveToFile(folder.filePath(u"pwsh"_s),
+                          uR"(#!/usr/bin/env python3
+import json, socket
+stream = socket.socket(fileno=3).makefile("rwb")
+def send(message):
+    stream.write(json.dumps(message).encode() + b"\n")
+    stream.flush()
+script = json.loads(stream.readline())
+text = script["texts"][-1][1]
+if text.startswith("Write"):
+    send({"write": 3, "text": "bad"})
+    send({"progress": 50, "text": "half"})
+print("plain")
+result = "$Result = 1" == text
+send({"end": {"values": {name: result for name in script["results"]}}})
+)"_s,
+                          false, TTextEncoding::Utf8);
+  QFile::setPermissions(folder.filePath(u"pwsh"_s), QFile::ReadOwner | QFile::ExeOwner);
+  EXPECT_EQ(GoOnWith(PS, u"ls"_s), "Information: plain\nInformation: It has run.\n");
+  EXPECT_THAT(GoOnWith(PS, u"Write-Error bad"_s), HasSubstr("Error: bad\n"));
+  EXPECT_FALSE(HasRun);
+  EXPECT_THAT(GoOnWith(PS, u" 1\n"_s, u"Condition"_s), HasSubstr("Condition evaluated to True"));
+  setPath(path);
 }
 
 TEST_F(ActionScripts, HaltForADebugger) {

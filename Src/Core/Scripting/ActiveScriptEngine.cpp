@@ -14,18 +14,6 @@
 
 namespace Tarvo {
 
-namespace {
-
-TStringList NamesOf(const TScriptParams& params, bool disguiseVarParams) {
-  TStringList names;
-  for (const TScriptParam& param : params)
-    names.push_back(disguiseVarParams && param.ParamType == TScriptParamType::ptVar ? param.Name + u'_'
-                                                                                    : param.Name);
-  return names;
-}
-
-}  // namespace
-
 TKQActiveScriptEngine::TKQActiveScriptEngine(const TKQScriptEngineClass& language, TKQAction* action,
                                              std::stop_token stop)
     : TKQScriptEngine(action, std::move(stop)), FLanguage(language) {}

@@ -2,10 +2,19 @@
 
 #include <algorithm>
 
+#include "Actions/ActionScript.h"
 #include "Utils/Exceptions.h"
 #include "Utils/StringList.h"
 
 namespace Tarvo {
+
+TStringList NamesOf(const TScriptParams& params, bool disguiseVarParams) {
+  TStringList names;
+  for (const TScriptParam& param : params)
+    names.push_back(disguiseVarParams && param.ParamType == TScriptParamType::ptVar ? param.Name + u'_'
+                                                                                    : param.Name);
+  return names;
+}
 
 QString GenerateParameterString(const TStringList& params, const QString& separator) {
   TStringList names;

@@ -34,6 +34,8 @@ class TKQScriptEngineClass {
   virtual QString GetScriptFunctionFooter() const = 0;
 };
 
+// Disguised, parameters passed by reference end with "_".
+TStringList NamesOf(const TScriptParams& params, bool disguiseVarParams = false);
 QString GenerateParameterString(const TStringList& params, const QString& separator);  // only the names
 
 // Knows the script languages, and which engines are in use.

@@ -3,6 +3,7 @@
 #include "Actions/DefaultActionScripts.h"
 #include "Process/CommandLineBuilder.h"
 #include "Scripting/ActiveScriptEngine.h"
+#include "Scripting/Managed/ManagedEngine.h"
 #include "Scripting/Service.h"
 #include "Utils/Objects/ClassTable.h"
 
@@ -74,6 +75,7 @@ class TStringListClass : public TObject {
 
 void RegisterScripting() {
   RegScriptEngines();
+  RegManagedScriptEngines();
   RegisterDefaultScriptTexts(u"VBScript"_s,
                              {u"%s = True"_s, u"%s = False"_s, u"%s = \"\""_s, u"%s = (iRes = 0)"_s});
   RegisterDefaultScriptTexts(

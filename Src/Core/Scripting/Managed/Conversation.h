@@ -1,0 +1,71 @@
+#pragma once
+
+#include <functional>
+#include <stop_token>
+#include <utility>
+
+#include <QJsonObject>
+
+#include "Actions/Types.h"
+#include "Platform/RunningProgram.h"
+#include "Scripting/ActiveScripting.h"
+#include "Scripting/Managed/NativeBridge.h"
+
+namespace Tarvo {
+
+// A script for a program of its language: texts that run one after the other, the values of global names
+// before that, and the names whose values are wanted afterwards.
+struct TManagedScript {
+  std::vector<TScriptText> Texts;
+  std::vector<std::pair<QString, TVariant>> Values;
+  std::vector<QString> Results;
+};
+
+// What the script writes, and how far it is.
+struct TManagedScriptOutput {
+  std::function<void(const QString& text, TStatusTag tag)> Write;
+  std::function<void(const QString& text, int percent)> Progress;
+};
+
+// Has a program run one script, and answers what it asks of the engine's objects meanwhile. They speak in
+// lines of JSON. The first one is the script:
+//
+//   {"environment": ["PATH=/bin"], "library": "", "texts": [["OnRetry", "a = 1"]], "values": {"a": 5},
+//    "results": ["a"]}
+//
+// After that the program asks, as in {"ask": "Invoke", "with": [{"object": 1, "class": 2}, "Name"]}, and gets
+// {"value": "x"} or {"error": "..."}. Its last line is {"end": {"values": {"a": 1}}}, or the error of the
+// script with its place: {"end": {"error": {"message": "...", "text": "OnRetry", "line": 1, "column": 0}}}.
+class TScriptConversation {
+ public:
+  TScriptConversation(Platform::TRunningProgram& program, const TManagedScriptOutput& output)
+      : FProgram(program), FOutput(output) {}
+
+  // The values that were wanted. Raises EScriptError, or EScriptInterrupted after a stop; the program with
+  // all that it has started is gone then.
+  std::vector<TVariant> Run(const TManagedScript& script, const std::stop_token& stop);
+
+  // The last error that the script has written; null when it has written none.
+  const QString& GetWrittenError() const { return FWrittenError; }
+
+ private:
+  using TStream = Platform::TRunningProgram::TStream;
+
+  void Send(const QJsonObject& message);
+  void TakeLines(TStream stream, bool isEnd);
+  void TakeMessage(const QJsonObject& message);
+  void Write(const QString& text, TStatusTag tag);
+  QJsonObject Answer(const QString& question, const QJsonArray& arguments);
+  QJsonValue Pack(const TVariant& value);
+  TVariant Unpack(const QJsonValue& value) const;
+  std::vector<TVariant> GetResults(const TManagedScript& script) const;
+
+  Platform::TRunningProgram& FProgram;
+  const TManagedScriptOutput& FOutput;
+  TNativeObjects FObjects;
+  QByteArray FReceived[3];  // by TStream
+  QJsonObject FEnd;
+  QString FWrittenError;
+};
+
+}  // namespace Tarvo

@@ -1,0 +1,87 @@
+// PowerShell and Python.
+#include "Actions/ActionScript.h"
+#include "Platform/ForkServer.h"
+#include "Scripting/Managed/ManagedEngine.h"
+#include "Scripting/Managed/PowerShellHost.h"
+#include "Scripting/Managed/PythonHost.h"
+#include "Utils/StringList.h"
+
+namespace Tarvo {
+
+using Platform::TRunningProgram;
+
+namespace {
+
+class TPowerShellLanguage : public TManagedScriptLanguage {
+ public:
+  QString EngineLanguage() const override { return u"PowerShell"_s; }
+  QString GetCommentToken() const override { return u"#"_s; }
+  QString GetResultVariable() const override { return u"$Result"_s; }
+
+  QString GetScriptHeader(const QString&, const TScriptParams& params, bool) const override {
+    return params.empty() ? QString() : u"Parameters : $"_s + NamesOf(params).Join(u", $");
+  }
+  QString GetScriptFooter() const override { return {}; }
+  QString GetActionDefScriptProcHeader(const QString&, const QString&, const TStringList&) const override {
+    return {};
+  }
+  QString GetActionDefScriptFunctionHeader(const QString&, const QString&,
+                                           const TStringList&) const override {
+    return {};
+  }
+  QString GetScriptFunctionFooter() const override { return {}; }
+
+  std::unique_ptr<TRunningProgram> Start() const override {
+    Platform::TStartError error;
+    auto program = TRunningProgram::Start(
+        {.Program = u"pwsh"_s,
+         .Arguments = {u"-NoLogo"_s, u"-NoProfile"_s, u"-NonInteractive"_s, u"-Command"_s, PowerShellHost},
+         .Output = Platform::TProgramStart::Pipe,
+         .Error = Platform::TProgramStart::Pipe,
+         .HasSocket = true},
+        error);
+    if (!program)
+      throw EException(u"Microsoft PowerShell is not installed or is not accessible.\r\n"_s + error.Message);
+    return program;
+  }
+};
+
+class TPythonLanguage : public TManagedScriptLanguage {
+ public:
+  QString EngineLanguage() const override { return u"Python"_s; }
+  QString GetCommentToken() const override { return u"#"_s; }
+  QString GetResultVariable() const override { return u"Result"_s; }
+
+  QString GetScriptHeader(const QString& name, const TScriptParams& params, bool) const override {
+    return GetActionDefScriptProcHeader(name, {}, NamesOf(params));
+  }
+  QString GetScriptFooter() const override { return {}; }
+  QString GetActionDefScriptProcHeader(const QString& name, const QString& methodPrefix,
+                                       const TStringList& params) const override {
+    return Format(u"def %s%s(%s):", methodPrefix, name, GenerateParameterString(params, u", "_s));
+  }
+  QString GetActionDefScriptFunctionHeader(const QString& name, const QString& methodPrefix,
+                                           const TStringList& params) const override {
+    return GetActionDefScriptProcHeader(name, methodPrefix, params);
+  }
+  QString GetScriptFunctionFooter() const override { return {}; }
+
+  std::unique_ptr<TRunningProgram> Start() const override {
+    static Platform::TForkServer server;
+    Platform::TStartError error;
+    auto program = server.Fork({.Program = u"python3"_s, .Arguments = {u"-c"_s, PythonHost}}, error);
+    if (!program)
+      throw EException(u"Dynamic Language Runtime is not installed or is not accessible.\r\n"_s +
+                       error.Message);
+    return program;
+  }
+};
+
+}  // namespace
+
+void RegManagedScriptEngines() {
+  ScriptEngines().RegisterEngineClass(std::make_shared<TPowerShellLanguage>());
+  ScriptEngines().RegisterEngineClass(std::make_shared<TPythonLanguage>());
+}
+
+}  // namespace Tarvo

@@ -1,0 +1,155 @@
+#include "Scripting/Managed/ManagedEngine.h"
+
+#include "Actions/Base.h"
+#include "ProjectObjects/TriggerFiles.h"
+#include "Scripting/Automation/ScriptError.h"
+#include "Scripting/PackageScript.h"
+#include "Scripting/Service.h"
+#include "Utils/Objects/ClassTable.h"
+#include "Utils/StringList.h"
+#include "Variables/Namespace.h"
+
+namespace Tarvo {
+
+namespace {
+
+const QString Result = u"Result"_s;
+
+// The variables as these scripts see them.
+class TKQVariablesPSDispatch : public TObject {
+ public:
+  explicit TKQVariablesPSDispatch(std::shared_ptr<TVariableNamespace> variables)
+      : FVariables(std::move(variables)) {}
+  static void Describe(TClass<TKQVariablesPSDispatch, TObject>& c) {
+    c.Method("GetVariable", &TKQVariablesPSDispatch::GetVariable);
+    c.Method("SetVariable", &TKQVariablesPSDispatch::SetVariable);
+    c.Method("GetVariableList", &TKQVariablesPSDispatch::GetVariableList);
+  }
+
+  TVariant GetVariable(const QString& name) const { return FVariables->GetVariableValue(name); }
+  void SetVariable(const QString& name, const TVariant& value) { FVariables->SetVariableValue(name, value); }
+  QString GetVariableList() const {
+    TStringList names;
+    for (const auto& variable : FVariables->AllVariables())
+      if (std::ranges::find(names, variable->GetName()) == names.end()) names.push_back(variable->GetName());
+    return names.Join(u"\r\n");
+  }
+
+ private:
+  const std::shared_ptr<TVariableNamespace> FVariables;
+};
+
+// Whatever is not empty and no Boolean counts as true.
+bool IsTrue(const TVariant& value) {
+  return value.GetKind() == TVariant::TKind::Boolean ? value.ToBoolean() : !value.IsEmptyOrNull();
+}
+
+}  // namespace
+
+std::shared_ptr<IKQActionScriptEngine> TManagedScriptLanguage::Create(TKQAction* action,
+                                                                      std::stop_token stop) const {
+  return std::make_shared<TKQManagedScriptEngine>(*this, action, std::move(stop));
+}
+
+TKQManagedScriptEngine::TKQManagedScriptEngine(const TManagedScriptLanguage& language, TKQAction* action,
+                                               std::stop_token stop)
+    : TKQScriptEngine(action, std::move(stop)), FLanguage(language), FProgram(language.Start()) {}
+
+TKQManagedScriptEngine::~TKQManagedScriptEngine() {
+  if (FProgram) FProgram->EndTree();
+}
+
+void TKQManagedScriptEngine::AddItem(const QString&, const std::shared_ptr<IDispatch>&, bool) {
+  throw EException(u"AddITem not implemented on this script engine"_s);
+}
+
+std::optional<TScriptSyntaxError> TKQManagedScriptEngine::CheckScriptSyntax(const QString&) { return {}; }
+
+bool TKQManagedScriptEngine::Run(std::vector<TScriptText> texts, TScriptParams& params, TVariant* result) {
+  TManagedScript script;
+  std::erase_if(texts, [](const TScriptText& text) { return Trim(text.Text).isEmpty(); });
+  script.Texts = std::move(texts);
+  for (const auto& [name, value] : ScriptNames().GetNames()->Constants)
+    script.Values.emplace_back(name, value);
+  script.Values.emplace_back(u"KQTriggerFiles"_s, TriggerFiles());
+  if (FAction) {
+    const auto variables = New<TKQVariablesPSDispatch>(FAction->GetVariableNameSpace());
+    for (const QString& name : {u"ORVariables"_s, u"KQVariables"_s})
+      script.Values.emplace_back(name, variables);
+  }
+  std::vector<TVariant*> targets;
+  const auto want = [&](const QString& name, TVariant& target) {
+    script.Results.push_back(name);
+    targets.push_back(&target);
+  };
+  for (TScriptParam& param : params) {
+    script.Values.emplace_back(param.Name, param.Value);
+    if (param.ParamType == TScriptParamType::ptVar) want(param.Name, param.Value);
+  }
+  if (result) {
+    script.Values.emplace_back(Result, *result);
+    want(Result, *result);
+  }
+
+  const auto program = FProgram ? std::move(FProgram) : FLanguage.Start();
+  const TManagedScriptOutput output{
+      .Write = [this](const QString& text, TStatusTag tag) { SendLogMessage(text, tag); },
+      .Progress =
+          [this](const QString& text, int percent) {
+            if (FAction) FAction->SendProgress(text, percent);
+          }};
+  TScriptConversation conversation(*program, output);
+  const std::vector<TVariant> values = conversation.Run(script, FStop);
+  if (const QString& error = conversation.GetWrittenError(); !error.isNull()) {
+    if (!FAction) throw EException(error);
+    return false;
+  }
+  for (size_t i = 0; i < values.size(); ++i) *targets[i] = values[i];
+  return true;
+}
+
+bool TKQManagedScriptEngine::EvaluateScript(const QString& name, const QString& expression) {
+  TScriptParams params;
+  if (FAction) params.push_back({.Name = u"Action"_s, .Value = std::shared_ptr<IDispatch>(Self(*FAction))});
+  TVariant result;
+  QString reason;
+  try {
+    const QString text = FLanguage.GetResultVariable() + u" = "_s + Trim(expression).toString();
+    if (Run({{name, text}}, params, &result)) return IsTrue(result);
+  } catch (const EScriptInterrupted&) {
+    throw;
+  } catch (...) {
+    reason = CurrentExceptionMessage();
+  }
+  throw EException(u"Failed to evaluate script.\r\n"_s + reason);
+}
+
+bool TKQManagedScriptEngine::ExecuteScript(TScriptCall& call, const QString& globalScript) {
+  const TBuildScript& script = call.GetScript();
+  if (script.IsBlank()) return true;
+  bool isSuccess = false;
+  const bool isComplete = Attempt(script.GetName(), [&] {
+    TScriptParams& params = call.GetParams();
+    isSuccess =
+        Run({{u"Project Global Script"_s, globalScript}, {script.GetName(), script.GetScript()}}, params);
+    if (const TScriptParam* const result = params.FindByName(Result)) call.Result = IsTrue(result->Value);
+  });
+  return isComplete && isSuccess;
+}
+
+bool TKQManagedScriptEngine::ExecuteScript(TPackageScript& script, const QString& actionCommonScript,
+                                           const QString& packageCommonScript) {
+  if (Trim(script.Code).isEmpty()) return true;
+  bool isSuccess = false;
+  const bool isComplete = Attempt(script.Name, [&] {
+    TVariant result = true;
+    isSuccess = Run({{u"Action CommonScript"_s, actionCommonScript},
+                     {u"Package Common Script"_s, packageCommonScript},
+                     {script.Name, script.Code}},
+                    script.Params, &result);
+    script.Result = result;
+  });
+  return isComplete && isSuccess;
+}
+
+}  // namespace Tarvo

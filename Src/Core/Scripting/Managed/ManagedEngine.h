@@ -1,0 +1,46 @@
+#pragma once
+
+#include "Platform/RunningProgram.h"
+#include "Scripting/Managed/Conversation.h"
+#include "Scripting/Provider.h"
+#include "Scripting/ScriptEngine.h"
+
+namespace Tarvo {
+
+// A language whose scripts run in a program of their own.
+class TManagedScriptLanguage : public TKQScriptEngineClass {
+ public:
+  std::shared_ptr<IKQActionScriptEngine> Create(TKQAction* action, std::stop_token stop) const override;
+
+  // A program that waits for a script. Raises when the language is not installed.
+  virtual std::unique_ptr<Platform::TRunningProgram> Start() const = 0;
+  virtual QString GetResultVariable() const = 0;  // as its scripts write it
+};
+
+// Runs the scripts of actions and action packages in such a language. Parameters are global names, and
+// what the script gives to those that are passed by reference comes back. It also knows the registered
+// constants, ORVariables (or KQVariables) and KQTriggerFiles.
+class TKQManagedScriptEngine : public TKQScriptEngine {
+ public:
+  TKQManagedScriptEngine(const TManagedScriptLanguage& language, TKQAction* action, std::stop_token stop);
+  ~TKQManagedScriptEngine() override;
+
+  void AddItem(const QString& name, const std::shared_ptr<IDispatch>& object, bool isGlobal) override;
+  bool EvaluateScript(const QString& name, const QString& expression) override;
+  bool ExecuteScript(TScriptCall& call, const QString& globalScript) override;
+  bool ExecuteScript(TPackageScript& script, const QString& actionCommonScript,
+                     const QString& packageCommonScript) override;
+  std::optional<TScriptSyntaxError> CheckScriptSyntax(const QString& text) override;
+
+ private:
+  // False when the script has written an error. What it leaves in parameters passed by reference, and in the
+  // result, stands in them afterwards.
+  bool Run(std::vector<TScriptText> texts, TScriptParams& params, TVariant* result = nullptr);
+
+  const TManagedScriptLanguage& FLanguage;
+  std::unique_ptr<Platform::TRunningProgram> FProgram;  // for the first script
+};
+
+void RegManagedScriptEngines();  // registers PowerShell and Python
+
+}  // namespace Tarvo

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "Platform/RunningProgram.h"
+
+namespace Tarvo::Platform {
+
+// A program that waits, and becomes a copy of itself whenever it is asked to: for short work of programs that
+// take long to start. On its file 3 it gets a byte for each copy, and with it the copy's socket, output and
+// error output. The copy makes a session of its own and then writes its process id into the socket, as 4
+// bytes.
+class TForkServer {
+ public:
+  TForkServer() = default;
+  ~TForkServer() { End(); }
+  TForkServer(const TForkServer&) = delete;
+  TForkServer& operator=(const TForkServer&) = delete;
+
+  // A new copy. It starts the program when that is not running. None, with the reason, when this fails.
+  std::unique_ptr<TRunningProgram> Fork(const TProgramStart& start, TStartError& error);
+
+ private:
+  std::unique_ptr<TRunningProgram> TryFork() const;
+  void End();
+
+  std::mutex FMutex;  // for what follows
+  pid_t FId = -1;
+  TDescriptor FSocket;
+};
+
+}  // namespace Tarvo::Platform
