@@ -3,6 +3,7 @@
 #include <QTest>
 
 #include "Actions/ActionScript.h"
+#include "BuiltIn/FlowControl/ParallelGroupAction.h"
 #include "Forms/DesktopDialogs.h"
 #include "Forms/Forms.h"
 #include "PreparedDialogs.h"
@@ -31,6 +32,24 @@ TEST_F(ScriptDialogs, AnswerTheScript) {
   WhenDialogOpens([](QDialog& dialog) { QTest::keyClick(&dialog, Qt::Key_Escape); });
   Run();
   EXPECT_EQ(Application->GetProject()->GetVariables()->GetVariableValue(u"r"_s).ToText(), u"7"_s);
+  EXPECT_TRUE(Runner.GetRunResult());
+}
+
+TEST_F(ScriptDialogs, LetOtherActionsGoOn) {
+  const auto group = Add<TKQParallelGroupAction>();
+  Action->SetParent(group);
+  std::atomic<bool> isOpen = false, hasOtherEnded = false;
+  Add(group)->OnExecute = [&](TScriptedAction& other) {
+    while (!isOpen && other.Wait(std::chrono::milliseconds(1))) {
+    }
+    return hasOtherEnded = true;
+  };
+  WhenDialogOpens([&](QDialog& dialog) {
+    isOpen = true;
+    EXPECT_TRUE(QTest::qWaitFor([&] { return hasOtherEnded.load(); }));
+    QTest::keyClick(&dialog, Qt::Key_Escape);
+  });
+  Run();
   EXPECT_TRUE(Runner.GetRunResult());
 }
 
