@@ -207,8 +207,11 @@ struct TItems {
             .Read =
                 [](const TItem<T>& item, T& definition, const TXMLNode& element) {
                   const TXMLNode parent = item.Name.isEmpty() ? element : element.GetElement(item.Name);
-                  for (const TXMLNode& inner : parent.GetElements(TFormat<E>::Element))
-                    (definition.*Member).push_back(LoadFromXML(inner, NewItem<E>(definition, inner)));
+                  const std::vector<TXMLNode> elements = parent.GetElements(TFormat<E>::Element);
+                  auto& list = definition.*Member;
+                  list.reserve(elements.size());
+                  for (const TXMLNode& inner : elements)
+                    list.push_back(LoadFromXML(inner, NewItem<E>(definition, inner)));
                 }};
   }
   static constexpr TItem<T> Other(void (*write)(const TItem<T>&, const T&, TXMLNode),

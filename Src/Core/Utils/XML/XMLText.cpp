@@ -60,6 +60,7 @@ QString EscapeForXML(const QString& text, bool escapeQuotes, bool forCData) {
 }
 
 QString UnEscapeForXML(const QString& text) {
+  if (!text.contains(u'&')) return NormaliseLineBreaks(text);
   QString result;
   QStringView rest = text;
   for (qsizetype start; (start = rest.indexOf(u'&')) >= 0;) {
@@ -75,14 +76,16 @@ QString UnEscapeForXML(const QString& text) {
 }
 
 QString NormaliseLineBreaks(const QString& text) {
-  if (!text.contains(u'\n')) return text;
   QString result;
-  QChar last;
-  for (const QChar c : text) {
-    if (c == u'\n' && last != u'\r') result += u'\r';
-    result += last = c;
+  qsizetype done = 0;
+  for (qsizetype at = -1; (at = text.indexOf(u'\n', at + 1)) >= 0;) {
+    if (at > 0 && text[at - 1] == u'\r') continue;
+    if (result.isEmpty()) result.reserve(text.size() + text.size() / 16 + 8);
+    result += QStringView(text).sliced(done, at - done);
+    result += u'\r';
+    done = at;
   }
-  return result;
+  return result.isEmpty() ? text : result += QStringView(text).sliced(done);
 }
 
 }  // namespace Tarvo
