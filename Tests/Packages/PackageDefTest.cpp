@@ -51,6 +51,7 @@ TKQUserActionPackageDef FullPackage() {
   action.SetBaseType(TBase::IteratorAction);
   action.CodePage = 65001;
   action.AutoIncVer = true;
+  action.DescriptionFormat = u"{Action Name}\r\n\t<{File}>"_s;
   action.Scripts.Find(u"OnValidate")->Code = u"return \"]]>\";"_s;
   TKQUserActionPropertyDef& file = action.Properties.Add(u"File"_s);
   file.StringPropertySubtype = TKQStringPropertySubtype::stFilePath;

@@ -254,6 +254,30 @@ TEST_F(ActionPackages, ShareOptions) {
   EXPECT_EQ(Services.GetOptionsDef(u"{1}"_s), options->GetDefinition());
 }
 
+TEST_F(ActionPackages, CannotSpoilTheOptionsOfOthers) {
+  const struct {
+    QString Title, Property, Value;
+  } cases[] = {{{}, u"Port"_s, {}},
+               {u" Blank "_s, u"Port"_s, {}},
+               {u"Title"_s, u"a=b"_s, {}},
+               {u"Title"_s, u"Port"_s, u"x"_s}};
+  for (const auto& [title, property, value] : cases) {
+    Write(u"a.pkg"_s, {u"action.faulty.options"_s});
+    TKQUserActionPackageDef package;
+    package.LoadFromFile(PathOf(u"a.pkg"_s));
+    package.Options.OptionTitle = title;
+    TKQUserActionPropertyDef& port = package.Options.Properties.Add(property);
+    port.PropertyType = TKQUserActionPropertyType::ptInteger;
+    port.DefaultValue = value;
+    package.SaveToFile(PathOf(u"a.pkg"_s));
+    Services.LoadPackages({}, false, PathOf(u"a.pkg"_s));
+    EXPECT_FALSE(Services.GetOptionsDef(package.Options.OptionGUID));
+    Services.UnloadPackage(PathOf(u"a.pkg"_s));
+  }
+  EXPECT_EQ(Errors.size(), std::size(cases));
+  OptionsService().GetOptionsList()->SaveOptions();
+}
+
 TEST_F(ActionPackages, BringTypesOfPropertySets) {
   TKQUserActionPackageDef package(u"Sets"_s);
   package.PropertySets.Add(u"Release Of Package"_s).Properties.Add(u"Label"_s).DefaultValue = u"one"_s;

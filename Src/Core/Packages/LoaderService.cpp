@@ -13,13 +13,18 @@ namespace {
 
 bool IsPlugIn(const QString& file) { return SameAscii(ExtractFileExt(file), u".bpl"); }
 
-// What registers meanwhile is known to come from that package.
+// What registers meanwhile is known to come from that package. A plug-in may load another one.
 class TCurrentPackage {
  public:
-  explicit TCurrentPackage(const QString& file) { ActionService().SetCurrentPackage(file); }
-  ~TCurrentPackage() { ActionService().SetCurrentPackage({}); }
+  explicit TCurrentPackage(const QString& file) : FOuter(ActionService().GetCurrentPackage()) {
+    ActionService().SetCurrentPackage(file);
+  }
+  ~TCurrentPackage() { ActionService().SetCurrentPackage(IsPlugIn(FOuter) ? FOuter : QString()); }
   TCurrentPackage(const TCurrentPackage&) = delete;
   TCurrentPackage& operator=(const TCurrentPackage&) = delete;
+
+ private:
+  const QString FOuter;
 };
 
 }  // namespace

@@ -338,16 +338,28 @@ void TKQCustomActionServices::UnregisterActions(const TStringList& actionTypeIDs
 void TKQCustomActionServices::RegisterOptions(const TActionPackage& package) {
   const std::shared_ptr<const TKQUserOptionsDef> definition(package, &package->Options);
   if (definition->Properties.empty() && definition->OptionPages.empty()) return;
-  FState.Lock()->Options.insert_or_assign(definition->OptionGUID, package);
-
   const auto create = [definition] {
     const auto options = New<TKQUserOptionsObject>();
     options->SetDefinition(definition);
     return options;
   };
-  if (!OptionsService().FindOptionInfo(*create()))
-    return OptionsService().RegisterCustomOptions(create, LoadIcon(definition->IconString));
-  // The package was there before. Whoever has its options sees the new ones.
+  const auto options = create();
+  try {
+    options->CheckCanBeStored();
+  } catch (const EException& error) {
+    return Report(TPackageErrorReason::erLoadingError, package->FileName,
+                  u"The options of the package cannot be stored: "_s + error.GetMessage());
+  }
+
+  FState.Lock()->Options.insert_or_assign(definition->OptionGUID, package);
+  if (OptionsService().FindOptionInfo(*options))
+    UpdateLiveOptions(definition);
+  else
+    OptionsService().RegisterCustomOptions(create, LoadIcon(definition->IconString));
+}
+
+// The package was there before. Whoever has its options sees the new ones.
+void TKQCustomActionServices::UpdateLiveOptions(const std::shared_ptr<const TKQUserOptionsDef>& definition) {
   const auto list = OptionsService().GetOptionsList();
   for (const auto& object : list->GetObjects()) {
     const auto options = std::dynamic_pointer_cast<TKQUserOptionsObject>(object);

@@ -81,6 +81,7 @@ class TKQCustomActionServices {
   bool RegisterAction(const TKQUserActionDef& action) const;
   void UnregisterActions(const TStringList& actionTypeIDs) const;
   void RegisterOptions(const TActionPackage& package);
+  static void UpdateLiveOptions(const std::shared_ptr<const TKQUserOptionsDef>& definition);
 
   void Report(TPackageErrorReason reason, const QString& packageName, const QString& error) const;
   void ShowProgress(const QString& message) const;

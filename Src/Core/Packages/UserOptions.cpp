@@ -65,6 +65,13 @@ void TKQUserOptionsObject::SetDefinition(const std::shared_ptr<const TKQUserOpti
   }
 }
 
+void TKQUserOptionsObject::CheckCanBeStored() const {
+  TKQOptionsStore::Record(GetOptionType(), [this](TKQOptionsStore& store) {
+    store.SetKey(GetOptionKey());
+    SaveOptions(store);
+  });
+}
+
 TKQOptionType TKQUserOptionsObject::GetOptionType() const {
   return GetDefinition()->OptionsLocation == TKQOptionsSaveLocation::olUser ? TKQOptionType::ktUser
                                                                             : TKQOptionType::ktMachine;

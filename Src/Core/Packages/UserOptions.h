@@ -13,6 +13,9 @@ class TKQUserOptionsObject : public TKQOptionsObject {
   // Values of the same name stay.
   void SetDefinition(const std::shared_ptr<const TKQUserOptionsDef>& definition);
   std::shared_ptr<const TKQUserOptionsDef> GetDefinition() const { return FDefinition.Get(); }
+  // Raises when the title or a name cannot stand in an option file, or a default value means nothing. Such
+  // options would keep those of everybody else from being saved.
+  void CheckCanBeStored() const;
   TPropertyStore& GetPropertyStore() { return FPropertyStore; }
 
   TKQOptionType GetOptionType() const override;
