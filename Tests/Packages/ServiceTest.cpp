@@ -1,3 +1,5 @@
+#include <thread>
+
 #include <QBuffer>
 #include <QTemporaryDir>
 
@@ -165,6 +167,25 @@ TEST_F(ActionPackages, AreReplacedWhenTheirFileHasAnotherTime) {
   EXPECT_EQ(PackageOf(u"New"_s), u"a.pkg"_s);
   EXPECT_TRUE(Services.UnloadPackage(PathOf(u"a.pkg"_s)));
   EXPECT_EQ(MessageOf([&] { Services.ReloadPackage(u"a.pkg"_s); }), u"Package file not loaded : a.pkg"_s);
+}
+
+TEST_F(ActionPackages, AreNeverMissedWhileTheyAreReloaded) {
+  Write(u"a.pkg"_s, {u"A"_s});
+  Services.LoadPackages(Folder.path());
+  std::atomic<int> found = 0, missed = 0;
+  std::jthread reader([&](const std::stop_token& stop) {
+    while (!stop.stop_requested()) {
+      const auto definition = Services.GetActionDef(u"A"_s);
+      const bool isThere = definition && definition->Name == u"A"_s && ActionService().FindTypeByKey(u"A"_s);
+      ++(isThere ? found : missed);
+    }
+  });
+  for (int i = 1; i < 30 || found == 0; ++i) {
+    SetTime(u"a.pkg"_s, i);
+    EXPECT_TRUE(Services.ReloadPackage(PathOf(u"a.pkg"_s)));
+  }
+  reader = {};
+  EXPECT_EQ(missed, 0);
 }
 
 TEST_F(ActionPackages, NeedTheirPlugIn) {
