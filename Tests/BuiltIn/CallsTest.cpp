@@ -220,16 +220,17 @@ TEST_F(IncludeProject, GivesValuesAndTakesThemBack) {
 
 TEST_F(IncludeProject, SharesVariablesOrDoesNot) {
   const QString define = ActionText(u"action.variable.define"_s, {u"kqvariable = NEW"_s});
-  const QString file = WriteInner(
-      Variable(u"V"_s, u"inner"_s, {u"ispersistent = true"_s}),
-      List(u"Default"_s, define + SetVariable(u"NEW"_s, u"%V%"_s) + SetVariable(u"V"_s, u"changed"_s)));
+  WriteInner(Variable(u"V"_s, u"inner"_s, {u"ispersistent = true"_s}) +
+                 Variable(u"NOTE"_s, {}, {u"ispersistent = true"_s}),
+             List(u"Default"_s, define + SetVariable(u"NEW"_s, u"%V%"_s) + SetVariable(u"V"_s, u"changed"_s) +
+                                    SetVariable(u"NOTE"_s, u"x"_s)));
   const std::vector<TVariableDefinition> variables = {
       {.Name = u"V"_s, .DefaultValue = u"outer"_s, .IsPersistent = true}};
   std::vector<QString> log = RunActions(variables, Include() + SetVariable(u"V"_s, u"%V% %NEW%"_s));
   EXPECT_THAT(log, Contains(u"  Information: Variable V set to: changed outer"_s));
   EXPECT_EQ(log.back(), u"The run has succeeded."_s);
 
-  // The value of the including project was not remembered for the included one.
+  // Neither the value of the including project was remembered for the included one, nor none.
   log = RunActions(variables, Include({Apart}) + SetVariable(u"V"_s, u"%V%"_s));
   EXPECT_THAT(log, IsSupersetOf({u"    Information: Variable NEW set to: inner"_s,
                                  u"  Information: Variable V set to: outer"_s}));

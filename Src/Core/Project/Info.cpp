@@ -97,8 +97,12 @@ TNameMap<QString> GetPersistentValues(TCryptoAlgorithm algorithm, const TVariabl
                                       const TNameMap<QString>& stored) {
   TNameMap<QString> values;
   for (const auto& variable : variables.Variables()) {
-    if (!variable->GetIsPersistent() || !variable->CanConvertToString()) continue;
     const QString name = variable->GetName();
+    if (variable->GetIsProxy()) {  // of another project: what it hides has no new value
+      if (const QString* value = FindName(stored, name)) values[name] = *value;
+      continue;
+    }
+    if (!variable->GetIsPersistent() || !variable->CanConvertToString()) continue;
     const QString value = FormatValue(variable->GetVariableType(), {}, variable->GetAsVariant());
     values[name] =
         variable->GetIsPassword() ? EncryptPassword(algorithm, value, FindName(stored, name)) : value;

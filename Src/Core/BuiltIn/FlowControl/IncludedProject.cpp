@@ -91,13 +91,7 @@ void TIncludedProject::ShareVariables() {
 bool TIncludedProject::Close() noexcept {
   if (!FInstance) return true;
   bool isKept = true;
-  RunInDestructor([&] {
-    // Its passwords may be anywhere by now.
-    FContext->GetRun()->AddPasswords(&GetProject(), GetVariables());
-    TakeErrors();
-    GetVariables().RemoveProxies();
-    if (FSharesVariables) TakeDefinedVariables();
-  });
+  // While the variables of the including project hide others, these keep their values.
   RunInDestructor([&] {
     try {
       GetProject().KeepValues();
@@ -106,6 +100,13 @@ bool TIncludedProject::Close() noexcept {
       FAction.LogError(Format(u"Unable to save project information: %s : %s", FInstance->GetProjectFileName(),
                               CurrentExceptionMessage()));
     }
+  });
+  RunInDestructor([&] {
+    // Its passwords may be anywhere by now.
+    FContext->GetRun()->AddPasswords(&GetProject(), GetVariables());
+    TakeErrors();
+    GetVariables().RemoveProxies();
+    if (FSharesVariables) TakeDefinedVariables();
   });
   RunInDestructor([&] { Release(); });
   FInstance = nullptr;
