@@ -94,12 +94,13 @@ TEST_F(Expansion, LeavesTextsThatAreNoExpressions) {
   Variables->SetParentNamespace(predefined);
   const QString folder = u"/50% off/%A%"_s;
   predefined->AddVariable({.Name = u"ORPROJECTDIR"_s, .DefaultValue = folder});
+  predefined->AddVariable({.Name = u"ORCALLINGPROJECT"_s, .DefaultValue = u"%A"_s});
   predefined->AddVariable({.Name = u"PROJECTFILE"_s, .DefaultValue = u"%A%"_s});
   Environment->AddVariable({.Name = u"TARVO_FORMAT"_s, .DefaultValue = u"%Y-%m"_s});
   Add(u"A"_s, 5, btInteger);
   Add(u"OUT"_s, folder + u"/%A%"_s);
-  EXPECT_EQ(Expand(u"%ORPROJECTDIR%|%ProjectFile%|%OUT%|%TARVO_FORMAT%"_s),
-            folder + u"|%A%|"_s + folder + u"/5|%Y-%m"_s);
+  EXPECT_EQ(Expand(u"%ORPROJECTDIR%|%ProjectFile%%ORCallingProject%|%OUT%|%TARVO_FORMAT%"_s),
+            folder + u"|%A%%A|"_s + folder + u"/5|%Y-%m"_s);
   Add(u"PROJECTFILE"_s, u"%A%"_s);
   EXPECT_EQ(Expand(u"%PROJECTFILE%"_s), u"5"_s);
 }

@@ -158,8 +158,9 @@ bool IsProjectPath(const IVariable& variable) {
   if (variable.GetVariableScope() != TVariableScope::vtSystem) return false;
   const QString name = variable.GetName();
   const bool isOther = name.startsWith(u"OR", Qt::CaseInsensitive);
-  return IsOneOf({u"PROJECT", u"PROJECTDIR", u"PROJECTFILENAME", u"PROJECTFILE", u"PROJECTEXT"},
-                 QStringView(name).sliced(isOther ? 2 : 0));
+  return IsOneOf(
+      {u"PROJECT", u"PROJECTDIR", u"PROJECTFILENAME", u"PROJECTFILE", u"PROJECTEXT", u"CALLINGPROJECT"},
+      QStringView(name).sliced(isOther ? 2 : 0));
 }
 
 bool IsReservedWord(QStringView name) {
