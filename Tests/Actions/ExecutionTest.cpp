@@ -228,7 +228,8 @@ TEST_F(Execution, TakesMessagesFromManyThreads) {
       senders.emplace_back([&action] {
         for (int j = 0; j < messages; ++j) action.SendMessage(u"m"_s, TStatusTag::Error);
       });
-    senders.emplace_back([&action] { action.StopSignalled(); });
+    senders.clear();  // a stop does not wait for a script that looks at messages
+    std::jthread([&action] { action.StopSignalled(); });
     return true;
   };
   EXPECT_FALSE(List.Run(*Action));
