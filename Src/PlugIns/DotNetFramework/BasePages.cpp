@@ -1,0 +1,78 @@
+#include "PlugIns/DotNetFramework/BasePages.h"
+
+#include "PlugIns/DotNetFramework/DotNetAction.h"
+
+namespace Tarvo {
+
+using enum TKQDotNetToolType;
+
+namespace {
+
+TStringList SupportedVersions(const TPropertyPage& page) {
+  const auto& action = page.GetEdited<TKQDotNetAction>();
+  TStringList versions;
+  try {
+    const TDotNetFrameWorkInfoService& frameWorks = DotNetFrameWorkInfoService();
+    for (int i = 0; i < frameWorks.GetInstalledFrameWorkCount(); ++i) {
+      const auto frameWork = frameWorks.GetFrameWork(i);
+      if (!frameWork || (action.GetDotNetToolType() == ttSDK && frameWork->GetSDKLocation().isEmpty()))
+        continue;
+      const QString version = frameWork->GetFrameWorkVersion();
+      if (action.IsValidSDKVersion(version)) versions.EnsureInList(version);
+    }
+  } catch (const EException&) {
+    // The action says why when it runs.
+  }
+  return versions;
+}
+
+}  // namespace
+
+TDotNetToolBaseFrame::TDotNetToolBaseFrame(const char* name) : TPropertyPage(name) {
+  const auto hasVersion = [this] { return GetEdited<TKQDotNetAction>().GetDotNetToolType() != ttNone; };
+  FHeading = &Heading("SDK version").VisibleWhen(hasVersion);
+  FDefault = &Radio("OverrideSDKDefault", false, "").VisibleWhen(hasVersion).EnabledWhen([this] {
+    return FCanUseDefault;
+  });
+  Radio("OverrideSDKDefault", true, "Use").VisibleWhen(hasVersion);
+  DropDown("SDKVersion", "").Names(SupportedVersions).VisibleWhen(hasVersion).OnChange([this] {
+    SetValue("OverrideSDKDefault", true);
+  });
+  CheckBox("Architecture", "Use 64-bit tools").VisibleWhen(hasVersion);
+}
+
+void TDotNetToolBaseFrame::AfterRead() {
+  const auto& action = GetEdited<TKQDotNetAction>();
+  const bool isFramework = action.GetDotNetToolType() == ttFramework;
+  FHeading->SetLabel(isFramework ? u"Framework Version"_s : u"SDK version"_s);
+  QString label = isFramework ? u"Use default Framework version"_s : u"Use default SDK version"_s;
+
+  const QString version = isFramework ? GetDefaultFrameworkVersion() : GetDefaultSDKVersion();
+  const bool isFound = version != u"None"_s;
+  FCanUseDefault = !isFound || action.IsValidSDKVersion(version);
+  label += isFound ? u" ("_s + version + u')' : u" (No SDKs were found)"_s;
+  if (!FCanUseDefault) label += u" (Not a supported version for this action)"_s;
+  FDefault->SetLabel(label);
+  if (FCanUseDefault || IsChecked("OverrideSDKDefault")) return;
+
+  SetValue("OverrideSDKDefault", true);
+  const TStringList versions = SupportedVersions(*this);
+  if (!versions.empty()) SetValue("SDKVersion", versions.front());
+}
+
+// The action keeps a version only while it does not use the default, so one that was shown all the time may
+// be new to it.
+void TDotNetToolBaseFrame::WriteActionData(TKQAction& action) {
+  TPropertyPage::WriteActionData(action);
+  const QString version = GetText("SDKVersion");
+  if (SupportedVersions(*this).Contains(version))
+    dynamic_cast<TKQDotNetAction&>(action).SetSDKVersion(version);
+}
+
+void TDotNetToolGenericVersionFrame::AfterRead() {
+  TDotNetToolBaseFrame::AfterRead();
+  const bool isFramework = GetEdited<TKQDotNetAction>().GetDotNetToolType() == ttFramework;
+  FVersionPageName = isFramework ? u"Framework Version"_s : u"SDK Version"_s;
+}
+
+}  // namespace Tarvo

@@ -1,0 +1,35 @@
+// What the pages of actions that run .NET tools share.
+#pragma once
+
+#include "Pages/PropertyPage.h"
+
+namespace Tarvo {
+
+// Begins with the choice of the tool's version. Descendants add their own controls.
+class TDotNetToolBaseFrame : public TPropertyPage {
+ public:
+  explicit TDotNetToolBaseFrame(const char* name);
+  void WriteActionData(TKQAction& action) override;
+
+ protected:
+  void AfterRead() override;
+
+ private:
+  TPageControl *FHeading, *FDefault;
+  bool FCanUseDefault = true;
+};
+
+// A page for the version alone, beside others that leave it out.
+class TDotNetToolGenericVersionFrame : public TDotNetToolBaseFrame {
+ public:
+  TDotNetToolGenericVersionFrame() : TDotNetToolBaseFrame("") {}
+  QString PageName() const override { return FVersionPageName; }
+
+ protected:
+  void AfterRead() override;
+
+ private:
+  QString FVersionPageName = u"Framework Version"_s;
+};
+
+}  // namespace Tarvo

@@ -1,0 +1,166 @@
+#include "PlugIns/DotNetFramework/DotNetAction.h"
+
+#include <QFile>
+
+#include "Actions/ValidationErrors.h"
+#include "Options/CLR.h"
+#include "Utils/Objects/ClassTable.h"
+
+namespace Tarvo {
+
+using enum TKQDotNetToolType;
+
+namespace {
+
+const QString None = u"None"_s;
+
+// None when the list cannot be read.
+const TDotNetFrameWorkInfoService* FindFrameWorks() {
+  try {
+    return &DotNetFrameWorkInfoService();
+  } catch (const std::exception&) {
+    return nullptr;
+  }
+}
+
+std::shared_ptr<const TKQDotNetFrameWork> FindFrameWork(const QString& version) {
+  const auto* const frameWorks = FindFrameWorks();
+  return frameWorks ? frameWorks->GetFrameWorkByVersion(version) : nullptr;
+}
+
+}  // namespace
+
+QString GetDefaultFrameworkVersion() {
+  const auto frameWork = FindFrameWork(CLROptions()->GetHostedFrameworkVersion());
+  return frameWork ? frameWork->GetFrameWorkVersion() : None;
+}
+
+QString GetDefaultSDKVersion() {
+  const auto hosted = FindFrameWork(CLROptions()->GetHostedFrameworkVersion());
+  if (hosted && !hosted->GetSDKLocation().isEmpty()) return hosted->GetFrameWorkVersion();
+  const auto* const frameWorks = FindFrameWorks();
+  for (int i = frameWorks ? frameWorks->GetInstalledFrameWorkCount() : 0; i-- > 0;) {
+    const auto frameWork = frameWorks->GetFrameWork(i);
+    if (frameWork && !frameWork->GetSDKLocation().isEmpty()) return frameWork->GetFrameWorkVersion();
+  }
+  return None;
+}
+
+void AddIfSet(TCommandLine& line, const QString& name, const QString& value, TQuoted quoted) {
+  if (!value.isEmpty()) line.AddArgument(name, value, quoted);
+}
+
+void AddSwitches(TCommandLine& line, std::initializer_list<std::pair<bool, QString>> switches) {
+  for (const auto& [isOn, name] : switches)
+    if (isOn) line.AddArgument(name);
+}
+
+bool CheckIsSet(TKQActionValidationError& errors, const QString& text, const QString& name,
+                const QString& message) {
+  if (text.isEmpty()) errors.AddError(name, message);
+  return !text.isEmpty();
+}
+
+// The version begins differently on each machine, so it is always stored.
+void TKQDotNetAction::Describe(TClass<TKQDotNetAction, TKQExecuteAbstractAction>& c) {
+  using T = TKQDotNetAction;
+  c.Property("OverrideSDKDefault", &T::FOverrideSDKDefault);
+  c.Property("Architecture", &T::FArchitecture).Default(TKQDotNetArchitectureVer::ta32);
+  c.Property("SDKVersion", &T::GetSDKVersion, &T::SetSDKVersion).NotShown();
+}
+
+void TKQDotNetAction::AfterConstruction() {
+  TKQExecuteAbstractAction::AfterConstruction();
+  FSDKVersion = GetSDKVersion();
+  if (IsValidSDKVersion(FSDKVersion)) return;
+  FOverrideSDKDefault = true;
+  FSDKVersion = GetMinimumSDKVersion();
+}
+
+QString TKQDotNetAction::GetSDKVersion() const {
+  if (FOverrideSDKDefault) return FSDKVersion;
+  return GetDotNetToolType() == ttSDK ? GetDefaultSDKVersion() : GetDefaultFrameworkVersion();
+}
+
+void TKQDotNetAction::SetSDKVersion(const QString& version) {
+  if (FOverrideSDKDefault) FSDKVersion = version;
+}
+
+bool TKQDotNetAction::IsValidSDKVersion(const QString& version) const {
+  return VersionToBigInt(version) >= VersionToBigInt(GetMinimumSDKVersion());
+}
+
+// Where the tool stands.
+
+std::shared_ptr<const TKQDotNetFrameWork> TKQDotNetAction::GetFrameWork() const {
+  return FindFrameWork(GetSDKVersion());
+}
+
+QString TKQDotNetAction::GetFrameWorkPath() const {
+  const auto frameWork = GetFrameWork();
+  if (!frameWork) return {};
+  return FArchitecture == TKQDotNetArchitectureVer::ta64 ? frameWork->GetFrameWork64Location()
+                                                         : frameWork->GetFrameWorkLocation();
+}
+
+QString TKQDotNetAction::GetSDKPath() const {
+  const auto frameWork = GetFrameWork();
+  if (!frameWork) return {};
+  return FArchitecture == TKQDotNetArchitectureVer::ta64 ? frameWork->GetSDK64Location()
+                                                         : frameWork->GetSDKLocation();
+}
+
+QString TKQDotNetAction::GetExecutable() {
+  const auto frameWork = GetFrameWork();
+  const TKQDotNetToolType type = GetDotNetToolType();
+  if (!frameWork) return {};
+  if (type == ttNone) return GetDotNetTool();
+  if (type != ttBoth) return frameWork->GetToolPath(GetDotNetTool(), type, FArchitecture);
+  const QString path = frameWork->GetToolPath(GetDotNetTool(), ttFramework, FArchitecture);
+  return QFile::exists(path) ? path : frameWork->GetToolPath(GetDotNetTool(), ttSDK, FArchitecture);
+}
+
+QString TKQDotNetAction::DescribeWith(const QString& text) const {
+  return GetActionName() + u" [ "_s + text + u" ]"_s;
+}
+
+QString TKQDotNetAction::ExpandWorkingFolder(const QString& folder) {
+  QString expanded;
+  if (!TryExpandExpression(u"Working Directory"_s, folder, expanded, true))
+    LogWarning(u"Warning: working directory is blank"_s);
+  return expanded;
+}
+
+// What is missing.
+
+bool TKQDotNetAction::BeforeGetCommandLine() {
+  DotNetFrameWorkInfoService();  // raises when it cannot be read
+  QString version = GetSDKVersion();
+  if (!IsValidSDKVersion(version))
+    throw EFailAction(Format(u"The current SDK version (%s) is less than the minimum version required (%s)",
+                             version, GetMinimumSDKVersion()));
+  const TKQDotNetToolType type = GetDotNetToolType();
+  const bool isInstalled = type == ttNone || (type != ttSDK && !GetFrameWorkPath().isEmpty()) ||
+                           (type != ttFramework && !GetSDKPath().isEmpty());
+  if (isInstalled) return true;
+  if (FArchitecture == TKQDotNetArchitectureVer::ta64) version += u" 64-bit"_s;
+  const QString missing = type == ttFramework ? u".NET Framework"_s
+                          : type == ttSDK     ? u".NET SDK"_s
+                                              : u".NET Framework or SDK"_s;
+  throw EFailAction(
+      Format(u"The %s version you are trying to use (%s) is not installed. Change the version in "
+             "the action properties or the default in the Kelquin Options.",
+             missing, version));
+}
+
+bool TKQDotNetAction::Validate(TKQActionValidationError& errors) {
+  const bool result = TKQExecuteAbstractAction::Validate(errors);
+  if (GetDotNetToolType() != ttSDK || GetDefaultSDKVersion() != None) return result;
+  errors.AddError(
+      u".NET SDK"_s,
+      u"No .NET SDKs are currently installed. You will need to install at least one .NET Framework "
+      "SDK in order to use this action."_s);
+  return false;
+}
+
+}  // namespace Tarvo

@@ -1,0 +1,68 @@
+#pragma once
+
+#include "BuiltIn/Programs/ExecuteBaseAction.h"
+#include "Scripting/DotNet/FrameWorks.h"
+#include "Utils/Path.h"
+
+namespace Tarvo {
+
+// Runs a tool of the .NET Framework or of its SDK, in the default version or in one that the user names. A
+// type of action adds to its class table and its GetCommandLine:
+//
+//   TKQDotNetToolType GetDotNetToolType() const override { return TKQDotNetToolType::ttSDK; }
+//   QString GetDotNetTool() const override { return u"sn.exe"_s; }
+//
+// An action can be made and loaded whatever is installed; what is missing, it says when it runs.
+class TKQDotNetAction : public TKQExecuteAbstractAction {
+ public:
+  static void Describe(TClass<TKQDotNetAction, TKQExecuteAbstractAction>& c);
+  TKQDotNetAction() { FCaptureStdErr = true; }
+  void AfterConstruction() override;
+
+  virtual TKQDotNetToolType GetDotNetToolType() const = 0;
+  virtual QString GetDotNetTool() const = 0;  // its file name
+  virtual QString GetMinimumSDKVersion() const { return u"v1.0"_s; }
+
+  QString GetSDKVersion() const;               // the one that is used
+  void SetSDKVersion(const QString& version);  // does nothing as long as the default is used
+  bool IsValidSDKVersion(const QString& version) const;
+  QString GetFrameWorkPath() const;  // empty when that version is not installed
+  QString GetSDKPath() const;
+
+  bool Validate(TKQActionValidationError& errors) override;
+
+ protected:
+  bool BeforeGetCommandLine() override;
+  QString GetExecutable() override;
+
+  // As ExpandOrFail, for what the tool opens.
+  QString ExpandPath(const QString& propertyName, const QString& path, bool failIfBlank = false) const {
+    return ToHostPath(ExpandOrFail(propertyName, path, failIfBlank));
+  }
+  QString DescribeWith(const QString& text) const;  // the title and what the tool works on
+  // For GetStartingDir, where the user names the folder: without one, the tool starts in that of the host.
+  QString ExpandWorkingFolder(const QString& folder);
+
+  bool FOverrideSDKDefault = false;
+  TKQDotNetArchitectureVer FArchitecture = TKQDotNetArchitectureVer::ta32;
+
+ private:
+  std::shared_ptr<const TKQDotNetFrameWork> GetFrameWork() const;
+
+  QString FSDKVersion;
+};
+
+// The versions that actions use where the user names none; "None" where there is none.
+QString GetDefaultFrameworkVersion();
+QString GetDefaultSDKVersion();
+
+// Parts of command lines: a switch with its value, unless that is empty, and the switches that are on.
+void AddIfSet(TCommandLine& line, const QString& name, const QString& value,
+              TQuoted quoted = TQuoted::qtAutoDouble);
+void AddSwitches(TCommandLine& line, std::initializer_list<std::pair<bool, QString>> switches);
+
+// For Validate: adds an error when the text is empty, and says whether it is not.
+bool CheckIsSet(TKQActionValidationError& errors, const QString& text, const QString& name,
+                const QString& message);
+
+}  // namespace Tarvo

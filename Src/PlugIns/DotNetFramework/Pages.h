@@ -1,0 +1,7 @@
+#pragma once
+
+namespace Tarvo {
+
+void RegisterDotNetPages();
+
+}  // namespace Tarvo

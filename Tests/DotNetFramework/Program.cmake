@@ -1,0 +1,2 @@
+add_dependencies(DotNetFrameworkTests KQDotNetFrameWork)
+target_link_libraries(DotNetFrameworkTests PRIVATE PageTests)

@@ -1,0 +1,36 @@
+// What tests of .NET tools share.
+#pragma once
+
+#include <QTemporaryDir>
+
+#include "RunActions.h"
+#include "Support.h"
+
+namespace Tarvo {
+
+// A folder for each test, and a framework whose tools are stand-ins where a test asks for them.
+class TDotNetTest : public testing::Test {
+ protected:
+  void TearDown() override;
+
+  QString File(const QString& name) const { return FFolder.filePath(name); }
+  void Write(const QString& name, const QByteArray& content) const;
+  static QString Quoted(const QString& property, const QString& text) {
+    return property + u" = \""_s + text + u'"';
+  }
+
+  // From now on, the framework and its SDK have stand-ins only. Such a tool remembers how it is called, and
+  // then does what the commands of the shell say.
+  void StandIn(const QString& tool, const QByteArray& commands = {});
+  // Its arguments in the last run; empty where it has not run.
+  std::vector<QString> GetArguments(const QString& tool) const { return GetLines(tool + u".arguments"_s); }
+  QString GetStartFolder(const QString& tool) const;
+
+ private:
+  std::vector<QString> GetLines(const QString& name) const;
+
+  QTemporaryDir FFolder;
+  bool FHasStandIns = false;
+};
+
+}  // namespace Tarvo
