@@ -1,0 +1,140 @@
+// What the classes of .NET assemblies that implement actions are compiled against. The contexts that they get
+// are objects of the engine.
+namespace KQ80CustomActionInterfaces {
+
+public enum StatusTag { Information, Success, Warning, Error, Debug }
+
+// Lines of text.
+public interface IStringsObject {
+  string Text { get; set; }
+  int Count { get; }
+  void Add(string line);
+}
+
+// The values that people have given to the properties of the action.
+public interface IPropertyStore {
+  object this[string name] { get; set; }
+}
+
+public interface ICommandLineBuilder {
+  string CommandLine { get; set; }
+}
+
+public interface ICustomActionEvent {
+  string EventName { get; }
+  int ParameterCount { get; }
+  string ParameterNames(int index);
+  object ParameterValues(string name);
+}
+
+public interface ICustomActionEvents {
+  int Count { get; }
+  ICustomActionEvent ActionEvents(int index);  // null when there is none
+  ICustomActionEvent ActionEventsByName(string name);
+}
+
+public interface IOptionsObject {
+  IPropertyStore Properties { get; }
+  string Name { get; }
+  string Category { get; }
+}
+
+// The action, as its class sees it while it is called.
+public interface ICustomActionContext {
+  bool Enabled { get; set; }
+  bool IgnoreFailure { get; set; }
+  string Description { get; set; }
+  string Comment { get; set; }
+  int PauseInterval { get; set; }
+  int MaxRetryAttempts { get; set; }
+  int RetryPauseInterval { get; set; }
+  bool SuppressStatusMessages { get; set; }
+  string LogToVariable { get; set; }
+  string ExecuteConditionScriptText { get; set; }
+  string ExecuteConditionScriptLang { get; set; }
+  string Copyright { get; }
+  bool CanTimeout { get; }
+  bool EnableTimeout { get; set; }
+  int TimeoutLength { get; set; }  // in minutes
+  bool IsStopSignalled { get; }
+  IPropertyStore PropertyStore { get; }
+
+  void SendLogMessage(string text, StatusTag tag);
+  void SendProgressMessage(string text, int percent);
+  void StartMessageGroup(string name);
+  void EndMessageGroup();
+  void SetLogTitle(string title);
+  void SendStringMetric(string category, string metric, string value);
+  void SendIntegerMetric(string category, string metric, int value);
+
+  object GetVariable(string name);
+  void SetVariable(string name, object value);
+  string ExpandExpression(string text, bool raise);
+  // False when the text does not expand, or is blank although it must not be; the log has the reason then.
+  bool TryExpandExpression(string propertyName, string text, bool failIfBlank, out string expanded);
+  string EncryptString(string text);
+  string DecryptString(string text);
+
+  ICustomActionEvents GetScriptEvents();
+  bool ExecuteScriptEvent(string name);
+  IOptionsObject GetOptionsObject(string category, string name);  // null when there is none
+}
+
+public interface ICustomActionExecuteContext : ICustomActionContext {}
+
+public interface ICustomActionDesignTimeContext : ICustomActionContext {}
+
+public interface ICustomActionValidateContext : ICustomActionContext {
+  void AddError(string name, string message);
+  void SendOptionsValidationError(string message);
+  bool TryExpandExpressionValidate(string propertyName, string text, bool required, out string expanded);
+}
+
+// An action that does its work itself, or that decides.
+public interface ICustomAction {
+  bool Validate(ICustomActionValidateContext context);
+  bool Execute(ICustomActionExecuteContext context);
+  bool GetCanTerminate();                             // before each Execute
+  void Terminate(ICustomActionExecuteContext context);  // during Execute, by another thread
+}
+
+// An action that runs a program.
+public interface ICustomExecuteAction {
+  string GetExecutable(ICustomActionExecuteContext context);
+  bool GetCommandLine(ICustomActionExecuteContext context, ICommandLineBuilder builder);  // false: do not go on
+  bool BeforeExecute(ICustomActionExecuteContext context, ICommandLineBuilder builder, ref bool redirectStdOut,
+                     ref bool redirectStdErr, ref bool liveCapture, ref bool hideWindow,
+                     ref bool waitForCompletion);
+  bool Validate(ICustomActionValidateContext context);
+  bool InterpretResult(ICustomActionExecuteContext context, int exitCode);
+  bool OnSuccess(ICustomActionExecuteContext context, int exitCode);
+  bool OnFailure(ICustomActionExecuteContext context, int exitCode);
+  void OnStdOut(ICustomActionExecuteContext context, string text);
+  void OnStdErr(ICustomActionExecuteContext context, string text);
+  string GetStartDir(ICustomActionExecuteContext context);  // empty: the folder of the program
+}
+
+// A loop over items, each of which gives a value.
+public interface ICustomIteratorAction {
+  bool Validate(ICustomActionValidateContext context);
+  bool OnInitialiseIterator(ICustomActionExecuteContext context, IStringsObject items);
+  string OnGetCurrentValue(ICustomActionExecuteContext context, IStringsObject items, int currentIteration);  // from 1
+  bool IsVariableCompulsory(ICustomActionExecuteContext context);
+}
+
+// The following are there for classes that want to know.
+
+public interface ICustomActionDesignTime {
+  void OnLoaded(ICustomActionDesignTimeContext context);
+  void OnPropertiesChanged(ICustomActionDesignTimeContext context);
+}
+
+public interface ICustomActionDesignTimeCleanup {
+  void OnCleanUp(ICustomActionDesignTimeContext context);
+}
+
+public interface ICustomActionRenameVariables {
+  void OnRenameVariables(ICustomActionDesignTimeContext context, IStringsObject renames);  // lines of old=new
+}
+
+}

@@ -1,0 +1,183 @@
+// Assemblies that are compiled here, and run in this process.
+#include <latch>
+#include <thread>
+
+#include <QDir>
+#include <QProcess>
+#include <QTemporaryDir>
+
+#include "Platform/Bridge.h"
+#include "Scripting/DotNet/AssemblyCache.h"
+#include "Scripting/DotNet/CLRHost.h"
+#include "Support.h"
+#include "Utils/Files/Files.h"
+
+#ifdef __SANITIZE_ADDRESS__
+extern "C" const char* __lsan_default_suppressions() { return "leak:libmonosgen\n"; }
+#endif
+
+namespace Tarvo {
+namespace {
+
+// A context that notes what the action does with it.
+class TTestContext : public IDispatch {
+ public:
+  TMemberKind FindMember(QStringView) const override { return TMemberKind::Method; }
+  TVariant Invoke(QStringView name, std::span<TVariant> arguments) override {
+    if (name == u"Description") return Description;
+    if (name == u"GetVariable") return Values[arguments[0].ToText()];
+    if (name == u"SetVariable") Values[arguments[0].ToText()] = arguments[1];
+    if (name == u"SendLogMessage" && OnMessage) OnMessage();
+    if (name == u"AddError") throw EException(u"There is no room for errors."_s);
+    if (name == u"TryExpandExpression") {
+      arguments[3] = arguments[1].ToText() + u'!';
+      return true;
+    }
+    return {};
+  }
+  void Put(QStringView, std::span<TVariant> arguments) override { Description = arguments[0].ToText(); }
+  std::vector<QString> GetMemberNames() const override { return {}; }
+
+  QString Description;
+  std::map<QString, TVariant> Values;
+  std::function<void()> OnMessage;
+};
+
+class Assemblies : public testing::Test {
+ protected:
+  void SetUp() override {
+#ifdef __SANITIZE_THREAD__
+    GTEST_SKIP() << "The runtime does not work under this sanitizer.";
+#endif
+    if (!QFile::exists(Platform::EngineFolder() + u"/libTarvo.DotNet.so"_s)) GTEST_SKIP() << "needs Mono";
+  }
+
+  // Writes over the file that is there.
+  void Compile(const QString& version, const QString& folder = u"4.0"_s) {
+    const QString target = FFolder.filePath(u"ActionDefs/Assemblies/"_s + folder);
+    QDir().mkpath(target);
+    const QString text =
+        uR"(using System; using KQ80CustomActionInterfaces;
+public class Act : ICustomAction {
+  public bool Validate(ICustomActionValidateContext c) { c.AddError("a", "b"); return true; }
+  public bool Execute(ICustomActionExecuteContext c) {
+    if (c.Description == "fail") throw new InvalidOperationException("boom");
+    string text; c.TryExpandExpression("", "x", true, out text);
+    c.SetVariable("r", new object[] {text, 1.5, ((DateTime)c.GetVariable("d")).AddDays(1), c});
+    c.SendLogMessage("", StatusTag.Warning);
+    c.Description = "VERSION";
+    return true;
+  }
+  public bool GetCanTerminate() { return false; }
+  public void Terminate(ICustomActionExecuteContext c) {}
+  public string Twice(string text) { return text + text; }
+})"_s.replace(u"VERSION"_s, version);
+    TFileWriter::SaveToFile(FSources.filePath(u"Act.cs"_s), text, false, TTextEncoding::Utf8);
+    const QString compiled = FSources.filePath(u"Act.dll"_s);
+    ASSERT_EQ(QProcess::execute(u"mcs"_s,
+                                {u"-target:library"_s,
+                                 u"-r:"_s + Platform::EngineFolder() + u"/KQ80CustomActionInterfaces.dll"_s,
+                                 u"-out:"_s + compiled, FSources.filePath(u"Act.cs"_s)}),
+              0);
+    QFile from(compiled), to(target + u"/Act.dll"_s);
+    ASSERT_TRUE(from.open(QIODevice::ReadOnly) && to.open(QIODevice::WriteOnly));
+    to.write(from.readAll());
+  }
+  std::shared_ptr<IManagedObject> NewAction() {
+    return FCache.LoadAssembly(u"Act.dll"_s)->CreateInstance(u"act"_s);
+  }
+  bool Execute(IManagedObject& action) {
+    TVariant context = std::shared_ptr<IDispatch>(FContext);
+    return action.Call(u"ICustomAction"_s, u"Execute"_s, {&context, 1}).ToBoolean();
+  }
+
+  const QTemporaryDir FSources, FFolder;
+  TKQAssemblyCache FCache{FFolder.path()};
+  const std::shared_ptr<TTestContext> FContext = std::make_shared<TTestContext>();
+};
+
+TEST_F(Assemblies, WorkWithObjectsOfTheEngine) {
+  Compile(u"1"_s);
+  const auto action = NewAction();
+  EXPECT_EQ(FCache.LoadAssembly(u"ACT"_s), FCache.LoadAssembly(u"Act"_s));
+  EXPECT_TRUE(action->Implements(u"ICustomAction"_s));
+  EXPECT_FALSE(action->Implements(u"ICustomActionDesignTime"_s));
+  FContext->Values[u"d"_s] = TDateTime{45000.25};
+  EXPECT_TRUE(Execute(*action));
+  const TVariantArray result = FContext->Values[u"r"_s].ToArray();
+  ASSERT_EQ(result.size(), 4u);
+  EXPECT_EQ(result[0], TVariant(u"x!"_s));
+  EXPECT_EQ(result[1], TVariant(1.5));
+  EXPECT_EQ(result[2], TVariant(TDateTime{45001.25}));
+  EXPECT_EQ(result[3].ToObject(), FContext);
+  TVariant text = u"ab"_s;
+  EXPECT_EQ(action->Invoke(u"twice", {&text, 1}), TVariant(u"abab"_s));
+  FContext->Values.clear();
+}
+
+TEST_F(Assemblies, SayWhatTheyRaise) {
+  Compile(u"1"_s);
+  const auto action = NewAction();
+  FContext->Description = u"fail"_s;
+  EXPECT_TRUE(MessageOf([&] { Execute(*action); }).startsWith(u"System.InvalidOperationException: boom"));
+  TVariant context = std::shared_ptr<IDispatch>(FContext);
+  EXPECT_TRUE(MessageOf([&] {
+                action->Call(u"ICustomAction"_s, u"Validate"_s, {&context, 1});
+              }).contains(u"There is no room for errors."));
+
+  Compile(u"1"_s, u"9.0"_s);
+  EXPECT_FALSE(MessageOf([&] { FCache.LoadAssembly(u"None"_s); }).contains(u"only available"));
+  QFile::remove(FFolder.filePath(u"ActionDefs/Assemblies/4.0/Act.dll"_s));
+  FCache.UnloadDomain();
+  EXPECT_TRUE(MessageOf([&] {
+                FCache.LoadAssembly(u"Act"_s);
+              }).contains(u" Assembly Act is only available under CLR version(s) 9.0. To change "));
+}
+
+TEST_F(Assemblies, AreReplacedWhileTheyRun) {
+  struct TListener : IAppDomainUnloadNotify {
+    void NotifyUnloadPending() override { Action = nullptr; }
+    std::shared_ptr<IManagedObject> Action;
+  };
+  Compile(u"1"_s);
+  const auto listener = std::make_shared<TListener>();
+  FCache.AddUnloadListener(listener);
+  listener->Action = NewAction();
+  FContext->Values[u"d"_s] = TDateTime{1};
+  std::latch begun(1), replaced(1);
+  FContext->OnMessage = [&] {
+    begun.count_down();
+    replaced.wait();
+  };
+  std::thread running([&, action = listener->Action]() mutable {
+    EXPECT_TRUE(Execute(*action));
+    action = nullptr;
+  });
+  begun.wait();
+  Compile(u"2"_s);
+  FCache.UnloadDomain();
+  EXPECT_EQ(listener->Action, nullptr);
+  FContext->OnMessage = nullptr;
+  replaced.count_down();
+  running.join();
+  EXPECT_EQ(FContext->Description, u"1"_s);
+  EXPECT_TRUE(Execute(*NewAction()));
+  EXPECT_EQ(FContext->Description, u"2"_s);
+}
+
+TEST_F(Assemblies, ServeManyThreads) {
+  Compile(u"1"_s);
+  const auto action = NewAction();
+  std::vector<std::thread> threads;
+  for (int i = 0; i < 8; ++i)
+    threads.emplace_back([&] {
+      for (int j = 0; j < 200; ++j) {
+        TVariant text = QString::number(j);
+        EXPECT_EQ(action->Invoke(u"Twice", {&text, 1}), TVariant(QString::number(j).repeated(2)));
+      }
+    });
+  for (std::thread& thread : threads) thread.join();
+}
+
+}  // namespace
+}  // namespace Tarvo
