@@ -194,6 +194,7 @@ def run(connection):
     module = types.ModuleType("__main__")
     sys.modules["__main__"] = module
     names = [name for name, _ in script["texts"]]
+    process = os.getpid()
     end = {}
     try:
         module.__dict__.update((name, engine.unpack(value)) for name, value in script["values"].items())
@@ -215,7 +216,8 @@ def run(connection):
             stream.flush()
         except (OSError, ValueError):
             pass
-    engine.write({"end": end})
+    if os.getpid() == process:  # else the script has forked
+        engine.write({"end": end})
 
 
 def serve():
