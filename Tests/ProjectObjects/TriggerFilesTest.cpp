@@ -1,6 +1,7 @@
 // The changed files that have started a run.
 #include <QTemporaryDir>
 
+#include "ProjectObjects/CorvandContext.h"
 #include "ProjectObjects/TriggerFiles.h"
 #include "TestProject.h"
 #include "Utils/ReplaceFile.h"
@@ -47,11 +48,23 @@ TEST_F(TriggerFile, ComesFromTheServer) {
 
 TEST_F(TriggerFile, StandsInExpressions) {
   EXPECT_EQ(Project->Expand(u"<%KQTriggerFiles.File(3).UserName%>"_s), u"<>"_s);
-  EXPECT_FALSE(TriggerFiles()->LoadFromCorvandContext(nullptr));
-  const std::vector<TCorvandChangeSet> changeSets = {
-      {u"r1"_s, u"fix"_s, u"ann"_s, u"Ann B."_s, {{u"a.txt"_s, u"Modified"_s}, {u"b.txt"_s, u"Added"_s}}},
-      {u"r2"_s, {}, u"bob"_s, {}, {{u"c.txt"_s, u"Deleted"_s}}}};
-  EXPECT_TRUE(TriggerFiles()->LoadFromCorvandContext(&changeSets));
+  const auto context = New<TKQCorvandContext>();
+  EXPECT_FALSE(TriggerFiles()->LoadFromCorvandContext(*context));
+  const auto file = [](const QByteArray& name, const QByteArray& action) {
+    return "<file><relative-path-to-file>" + name + "</relative-path-to-file><action-name>" + action +
+           "</action-name><date>2026-12-25 08:00:00</date></file>";
+  };
+  EXPECT_TRUE(context->LoadFromFile(Write(
+      "<context context-major-version='2'><build><started-at>2026-12-25 09:00:00</started-at><changesets>"
+      "<changeset><repo-changeset-id>r1</repo-changeset-id><comment><![CDATA[fix]]></comment>"
+      "<created>2026-12-25 08:00:00</created><files>" +
+      file("a.txt", "Modified") + file("b.txt", "Added") +
+      "</files><changeset-user><name>ann</name><fullname>Ann B.</fullname></changeset-user></changeset>"
+      "<changeset><created>2026-12-25 08:00:00</created><files>" +
+      file("c.txt", "Deleted") +
+      "</files><changeset-user><name>bob</name></changeset-user></changeset></changesets></build></"
+      "context>")));
+  EXPECT_TRUE(TriggerFiles()->LoadFromCorvandContext(*context));
   EXPECT_EQ(TriggerFiles()->ToString(),
             u"a.txt|Modified|Ann B.|fix\r\nb.txt|Added|Ann B.|fix\r\nc.txt|Deleted|bob|\r\n"_s);
   EXPECT_EQ(Project->Expand(u"%KQTriggerFiles.File(2).username% %KQTriggerFiles.File(1).Action%"_s),

@@ -10,6 +10,7 @@
 #include "Packages/Service.h"
 #include "Platform/Signals.h"
 #include "Project/Register.h"
+#include "ProjectObjects/CorvandContext.h"
 #include "ProjectObjects/Register.h"
 #include "Scripting/Register.h"
 #include "Serialization/Registry.h"
@@ -33,9 +34,9 @@ void RegisterBasics() { TSerializationRegistry::RegisterClass<TSerializableObjec
 
 // The order matters: later routines build on what earlier ones have registered.
 constexpr TStartUp::TRoutine Routines[] = {
-    Platform::PrepareSignals, TMainThread::Enter,     EnsureApplication, RegisterBasics,    RegisterVariables,
-    RegisterOptions,          RegisterProjectObjects, RegisterActions,   RegisterScripting, RegisterProject,
-    RegisterCoreActions,
+    Platform::PrepareSignals, TMainThread::Enter, EnsureApplication,      RegisterBasics,
+    RegisterVariables,        RegisterOptions,    RegisterProjectObjects, RegisterActions,
+    RegisterScripting,        RegisterProject,    RegisterCoreActions,
 };
 
 TStartUp StartUp(Routines);
@@ -47,6 +48,7 @@ void InitCore() { StartUp.Run(); }
 void ShutDownCore() {
   CustomActionServices().ShutDown();
   OptionsService().ShutDown();
+  CorvandContext()->Clear();
 }
 
 }  // namespace Tarvo

@@ -1,5 +1,6 @@
 #include "ProjectObjects/Register.h"
 
+#include "ProjectObjects/CorvandContext.h"
 #include "ProjectObjects/CustomPropertySet.h"
 #include "ProjectObjects/Descriptors.h"
 #include "ProjectObjects/FileSet.h"
@@ -55,6 +56,7 @@ void RegisterProjectObjects() {
   XMLObjectTypeRegistry().RegisterClass<TKQXMLObject>();
 
   RegisterFileSetConstants();
+  CoreScriptingService().RegisterGlobalObject(u"Corvand"_s, CorvandContext());
 
   TRootDescriptorFactory::RegisterFinder(TRootObjectKind::PropertySets, FindPropertySet);
   TRootDescriptorFactory::RegisterFinder(TRootObjectKind::FileSets, FindFileSet);

@@ -2,6 +2,7 @@
 
 #include <QFileInfo>
 
+#include "ProjectObjects/CorvandContext.h"
 #include "Utils/Objects/ClassTable.h"
 #include "Utils/Path.h"
 #include "Utils/XML/XML.h"
@@ -79,17 +80,18 @@ bool TKQTriggerFiles::LoadFromFile(const QString& fileName) {
   return true;
 }
 
-bool TKQTriggerFiles::LoadFromCorvandContext(const std::vector<TCorvandChangeSet>* changeSets) {
-  if (!changeSets) return false;
+bool TKQTriggerFiles::LoadFromCorvandContext(const TKQCorvandContext& context) {
+  if (!context.GetBuild()) return false;
   std::vector<TTriggerFile> files;
-  for (const TCorvandChangeSet& changeSet : *changeSets)
-    for (const TCorvandChangeSet::TFile& file : changeSet.Files)
-      files.push_back(
-          {.FileName = file.RelativePathToFile,
-           .Version = changeSet.RepoChangeSetID,
-           .UserName = changeSet.UserFullname.isEmpty() ? changeSet.UserName : changeSet.UserFullname,
-           .Action = file.ActionName,
-           .Comment = changeSet.Comment});
+  for (const auto& changeSet : context.GetBuild()->ChangeSets->GetItems()) {
+    const TKQCorvandContextUser& user = *changeSet->User;
+    for (const auto& file : changeSet->Files->GetItems())
+      files.push_back({.FileName = file->RelativePathToFile,
+                       .Version = changeSet->RepoChangeSetID,
+                       .UserName = user.Fullname.isEmpty() ? user.Name : user.Fullname,
+                       .Action = file->ActionName,
+                       .Comment = changeSet->Comment});
+  }
   FState.Lock()->Files = std::move(files);
   return true;
 }

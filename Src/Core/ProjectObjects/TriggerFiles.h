@@ -8,22 +8,14 @@
 
 namespace Tarvo {
 
+class TKQCorvandContext;
+
 // A changed file because of which an integration server has started the run.
 struct TTriggerFile {
   QString FileName, Version, UserName, Action, Comment;
 
   QString ToString() const;     // without the version
   QString ToXMLString() const;  // as the server's file has it
-};
-
-// A commit of the build that an integration server runs.
-struct TCorvandChangeSet {
-  struct TFile {
-    QString RelativePathToFile, ActionName;
-  };
-
-  QString RepoChangeSetID, Comment, UserName, UserFullname;
-  std::vector<TFile> Files;
 };
 
 // The changed files that have started the run. Hosts fill the list before it; scripts and expressions know it
@@ -33,8 +25,8 @@ class TKQTriggerFiles : public TObject {
   static void Describe(TClass<TKQTriggerFiles, TObject>& c);
 
   // Both put other files in place of those that are there. False when there is nothing to load.
-  bool LoadFromFile(const QString& fileName);                                     // as the server writes it
-  bool LoadFromCorvandContext(const std::vector<TCorvandChangeSet>* changeSets);  // none outside a build
+  bool LoadFromFile(const QString& fileName);  // as the server writes it
+  bool LoadFromCorvandContext(const TKQCorvandContext& context);
   void Add(TTriggerFile file) { FState.Lock()->Files.push_back(std::move(file)); }
   void Clear() { FState.Set({}); }
 
