@@ -48,6 +48,21 @@ TEST(Lists, KeepTheirItemsWhereNoVariableTakesThem) {
   EXPECT_THAT(log, Contains(u"  Information: Items in Queue: 1"_s));
 }
 
+TEST(Lists, LetAnActionWaitForWhatAnotherPushes) {
+  const auto begin = std::chrono::steady_clock::now();
+  const auto log = RunActions(
+      {{.Name = u"OUT"_s}}, Define(u"ltQueue"_s) +
+                                ActionText(u"action.group.parallel"_s, {},
+                                           OnList(u"pop"_s, {u"waittime = 5"_s, u"savetovariable = OUT"_s}) +
+                                               ActionText(u"action.group"_s, {},
+                                                          ActionText(u"action.delay"_s, {u"delay = 1000"_s}) +
+                                                              OnList(u"push"_s, {u"item = late"_s}))) +
+                                Show(u"%OUT%"_s));
+  EXPECT_THAT(log,
+              IsSupersetOf({u"  Information: Variable OUT set to: late"_s, u"The run has succeeded."_s}));
+  EXPECT_GE(std::chrono::steady_clock::now() - begin, std::chrono::seconds(1));
+}
+
 TEST(Lists, ShowNoPasswords) {
   const auto log = RunActions(
       {{.Name = u"P"_s, .Type = TVariableType::btPassword, .DefaultValue = u"geheim"_s}, {.Name = u"OUT"_s}},

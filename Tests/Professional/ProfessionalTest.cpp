@@ -80,6 +80,22 @@ TEST_F(FileDependency, RemembersItsLastRun) {
   EXPECT_EQ(std::ranges::count(log, u"    Delay 1ms"_s), 1);
 }
 
+// Each group runs a copy of the list.
+TEST_F(FileDependency, RemembersItsLastRunInACalledList) {
+  Write(u"a"_s, "", 0);
+  const auto list = [](const QString& name, const QString& actions) {
+    return ActionText(u"target"_s, {u"name = "_s + name, u"targetid = "_s + name},
+                      ActionText(u"rootaction"_s, {}, actions));
+  };
+  const QString group = ActionText(u"action.group.parallel"_s, {},
+                                   ActionText(u"action.target.execute"_s, {u"actionlistid = L"_s}));
+  const QString check = ActionText(u"action.file.dependency"_s, {Quoted(u"filenames"_s, File(u"a"_s))},
+                                   ActionText(u"action.delay"_s, {u"delay = 1"_s}));
+  const auto log =
+      RunProject({}, ActionText(u"project"_s, {}, list(u"Default"_s, group + group) + list(u"L"_s, check)));
+  EXPECT_EQ(std::ranges::count(log, u"      Delay 1ms"_s), 1);
+}
+
 TEST_F(SpellingCheck, FindsUnknownWords) {
   const struct {
     QString Text, Properties;
