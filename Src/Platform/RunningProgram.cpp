@@ -109,7 +109,8 @@ std::unique_ptr<TRunningProgram> TRunningProgram::Start(const TProgramStart& sta
   std::unique_ptr<TRunningProgram> program;
   try {
     program.reset(new TRunningProgram);
-    program->Begin(start, error, stop);
+    const auto withMono = StartWithMono(start);
+    program->Begin(withMono ? *withMono : start, error, stop);
   } catch (const std::system_error& failure) {
     error.Code = failure.code().value();
   }

@@ -4,6 +4,7 @@
 #include <csignal>
 #include <thread>
 
+#include <QDir>
 #include <QFile>
 #include <QFileInfo>
 #include <QStandardPaths>
@@ -123,6 +124,19 @@ QString FindProgram(const TProgramStart& start) {
   if (start.Program.contains(u'/')) return start.Program;
   const QString folders = GetVariables(start).Get(u"PATH"_s).value_or(QString());
   return QStandardPaths::findExecutable(start.Program, folders.split(u':', Qt::SkipEmptyParts));
+}
+
+std::optional<TProgramStart> StartWithMono(const TProgramStart& start) {
+  const QString program = FindProgram(start);
+  QFile file(QDir(start.Folder).filePath(program));
+  if (program.isEmpty() || !QFileInfo(file).isFile() ||
+      !file.open(QIODevice::ReadOnly | QIODevice::Unbuffered) || file.read(2) != "MZ")
+    return {};
+  TProgramStart mono = start;
+  mono.Program = u"mono"_s;
+  mono.Arguments.insert(mono.Arguments.begin(), program);
+  if (FindProgram(mono).isEmpty()) return {};
+  return mono;
 }
 
 int Spawn(const TProgramStart& start, const TProgramFiles& files, pid_t& id) {

@@ -18,6 +18,10 @@ TDescriptor OpenNothing();
 
 QString FindProgram(const TProgramStart& start);  // its path; empty when there is none
 
+// The start of a .NET assembly, which the system does not run by itself; none for any other program, and
+// where there is no Mono.
+std::optional<TProgramStart> StartWithMono(const TProgramStart& start);
+
 // Answers the system's error code, or 0.
 int Spawn(const TProgramStart& start, const TProgramFiles& files, pid_t& id);
 

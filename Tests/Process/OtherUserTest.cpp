@@ -88,6 +88,16 @@ TEST(OtherUser, DISABLED_RunsProgramsInHost) {
               ElementsAre(u"tester"_s, u"auth sufficient pam_rootok.so"_s, u"@include other"_s, u"a  'b'"_s));
 }
 
+TEST(OtherUser, DISABLED_RunsAssembliesInHost) {
+  TKQProcess process;
+  SetUser(process);
+  process.SetExecutable(u"/usr/lib/mono/4.5/sn.exe"_s);
+  if (!QFile::exists(process.GetExecutable())) GTEST_SKIP() << "needs Mono";
+  TStringList output;
+  process.ExecuteToStrings(output);
+  EXPECT_TRUE(output.GetText().contains(u"StrongName")) << output.GetText().toStdString();
+}
+
 TEST(OtherUser, DISABLED_GivesItsVariablesAndPriorityInHost) {
   TKQProcess process;
   SetUser(process);

@@ -197,6 +197,17 @@ TEST(Process, StartsWithItsSettings) {
   EXPECT_EQ(output.size(), 3u);
 }
 
+TEST(Process, RunsAssembliesWithMono) {
+  const QString program = u"/usr/lib/mono/4.5/sn.exe"_s;
+  if (!QFile::exists(program)) GTEST_SKIP() << "needs Mono";
+  TKQProcess process;
+  process.SetExecutable(program);
+  process.SetParams(u"-p \"no such\" file"_s);
+  TStringList output;
+  process.ExecuteToStrings(output);
+  EXPECT_TRUE(output.GetText().contains(u"no such")) << output.GetText().toStdString();
+}
+
 TEST(Process, SaysWhatIsWrong) {
   const struct {
     std::function<void(TKQProcess&)> Change;
