@@ -8,25 +8,39 @@ using enum TKQDotNetToolType;
 
 namespace {
 
-TStringList SupportedVersions(const TPropertyPage& page) {
-  const auto& action = page.GetEdited<TKQDotNetAction>();
+// Where the list of frameworks cannot be read, the action says why when it runs.
+template <class F>
+TStringList ListVersions(F isOffered) {
   TStringList versions;
   try {
     const TDotNetFrameWorkInfoService& frameWorks = DotNetFrameWorkInfoService();
     for (int i = 0; i < frameWorks.GetInstalledFrameWorkCount(); ++i) {
       const auto frameWork = frameWorks.GetFrameWork(i);
-      if (!frameWork || (action.GetDotNetToolType() == ttSDK && frameWork->GetSDKLocation().isEmpty()))
-        continue;
-      const QString version = frameWork->GetFrameWorkVersion();
-      if (action.IsValidSDKVersion(version)) versions.EnsureInList(version);
+      if (frameWork && isOffered(*frameWork)) versions.EnsureInList(frameWork->GetFrameWorkVersion());
     }
   } catch (const EException&) {
-    // The action says why when it runs.
   }
   return versions;
 }
 
+TStringList SupportedVersions(const TPropertyPage& page) {
+  const auto& action = page.GetEdited<TKQDotNetAction>();
+  return ListVersions([&](const TKQDotNetFrameWork& frameWork) {
+    return action.IsValidSDKVersion(frameWork.GetFrameWorkVersion()) &&
+           (action.GetDotNetToolType() != ttSDK || !frameWork.GetSDKLocation().isEmpty());
+  });
+}
+
 }  // namespace
+
+TStringList InstalledVersions(const TPropertyPage&) {
+  return ListVersions([](const TKQDotNetFrameWork&) { return true; });
+}
+
+void WriteShownVersion(TKQAction& action, const QString& version) {
+  auto& tool = dynamic_cast<TKQDotNetAction&>(action);
+  if (tool.IsValidSDKVersion(version)) tool.SetSDKVersion(version);
+}
 
 TDotNetToolBaseFrame::TDotNetToolBaseFrame(const char* name) : TPropertyPage(name) {
   const auto hasVersion = [this] { return GetEdited<TKQDotNetAction>().GetDotNetToolType() != ttNone; };
@@ -60,13 +74,9 @@ void TDotNetToolBaseFrame::AfterRead() {
   if (!versions.empty()) SetValue("SDKVersion", versions.front());
 }
 
-// The action keeps a version only while it does not use the default, so one that was shown all the time may
-// be new to it.
 void TDotNetToolBaseFrame::WriteActionData(TKQAction& action) {
   TPropertyPage::WriteActionData(action);
-  const QString version = GetText("SDKVersion");
-  if (SupportedVersions(*this).Contains(version))
-    dynamic_cast<TKQDotNetAction&>(action).SetSDKVersion(version);
+  WriteShownVersion(action, GetText("SDKVersion"));
 }
 
 void TDotNetToolGenericVersionFrame::AfterRead() {

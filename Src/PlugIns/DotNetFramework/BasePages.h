@@ -5,6 +5,12 @@
 
 namespace Tarvo {
 
+// The versions of all frameworks that are installed.
+TStringList InstalledVersions(const TPropertyPage& page);
+// An action keeps a version only while it does not use the default, so the one that a page has shown all the
+// time may be new to it.
+void WriteShownVersion(TKQAction& action, const QString& version);
+
 // Begins with the choice of the tool's version. Descendants add their own controls.
 class TDotNetToolBaseFrame : public TPropertyPage {
  public:

@@ -3,6 +3,7 @@
 #include "BuiltIn/Programs/ExecuteBaseAction.h"
 #include "Scripting/DotNet/FrameWorks.h"
 #include "Utils/Path.h"
+#include "Utils/Strings.h"
 
 namespace Tarvo {
 
@@ -37,7 +38,7 @@ class TKQDotNetAction : public TKQExecuteAbstractAction {
 
   // As ExpandOrFail, for what the tool opens.
   QString ExpandPath(const QString& propertyName, const QString& path, bool failIfBlank = false) const {
-    return ToHostPath(ExpandOrFail(propertyName, path, failIfBlank));
+    return ToHostPath(StripQuotes(ExpandOrFail(propertyName, path, failIfBlank)));
   }
   QString DescribeWith(const QString& text) const;  // the title and what the tool works on
   // For GetStartingDir, where the user names the folder: without one, the tool starts in that of the host.

@@ -1,7 +1,6 @@
 // Types of actions that the package brings without offering them. A host that wants them, as the tests do,
-// calls RegisterOtherTools after it has loaded the package.
+// calls this function after it has loaded the package. Each family of tools has one of its own, which is
+// called here.
+#include "PlugIns/DotNetFramework/ToolPages.h"
 
-namespace Tarvo {}
-
-// Each family of tools registers its types, with their pages, in a function that is called here.
-extern "C" void RegisterOtherTools() {}
+extern "C" void RegisterOtherTools() { Tarvo::RegisterSDKTools(); }

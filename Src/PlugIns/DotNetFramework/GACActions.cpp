@@ -1,0 +1,121 @@
+#include "PlugIns/DotNetFramework/GACActions.h"
+
+#include "PlugIns/DotNetFramework/AssemblyName.h"
+#include "Utils/Objects/ClassTable.h"
+
+namespace Tarvo {
+
+using enum TQuoted;
+
+void TKQGACAction::Describe(TClass<TKQGACAction, TKQDotNetAction>& c) {
+  using T = TKQGACAction;
+  c.Title("GAC Util");
+  c.Property("AssemblyName", &T::FAssemblyName);
+  c.Property("AssemblyPath", &T::FAssemblyPath);
+  c.Property("AssemblyListFile", &T::FAssemblyListFile);
+  c.Property("UseListFile", &T::FUseListFile).Default(false);
+  c.Property("Force", &T::FForce).Default(false);
+  c.Property("ReferenceCount", &T::FReferenceCount).Default(false);
+  c.Property("RefScheme", &T::FRefScheme);
+  c.Property("RefID", &T::FRefID);
+  c.Property("RefDescription", &T::FRefDescription);
+}
+
+void TKQGACAction::AfterConstruction() {
+  TKQDotNetAction::AfterConstruction();
+  FOverrideSDKDefault = false;
+}
+
+bool TKQGACAction::GetCommandLine(TCommandLine& line) {
+  AddSwitches(line, {{FForce, u"/f"_s}});
+  if (!FReferenceCount) return true;
+  line.AddArgument(u"/r"_s, ExpandOrFail(u"Scheme"_s, FRefScheme, true), qtDouble);
+  line.AddArgument({}, ExpandOrFail(u"ID"_s, FRefID, true), qtDouble);
+  line.AddArgument({}, ExpandOrFail(u"Description"_s, FRefDescription, true), qtDouble);
+  return true;
+}
+
+void TGACInstallAction::Describe(TClass<TGACInstallAction, TKQGACAction>& c) {
+  c.StoredAs("action.dotnet.gac.install").Title("GAC Install").HelpPage("Plugins\\GACInstall.html", 2630);
+}
+
+QString TGACInstallAction::GetFormattedDescription() const {
+  return DescribeWith(FUseListFile ? u"Assembly List: "_s + FAssemblyListFile
+                                   : u"Assembly Path: "_s + FAssemblyPath);
+}
+
+bool TGACInstallAction::Validate(TKQActionValidationError& errors) {
+  const bool result = TKQGACAction::Validate(errors);
+  return (FUseListFile
+              ? CheckIsSet(errors, FAssemblyListFile, u"List File"_s,
+                           u"Assembly list file has not been set"_s)
+              : CheckIsSet(errors, FAssemblyPath, u"Assembly Path"_s, u"Assembly path has not been set"_s)) &&
+         result;
+}
+
+bool TGACInstallAction::GetCommandLine(TCommandLine& line) {
+  TKQGACAction::GetCommandLine(line);
+  if (FUseListFile)
+    line.AddArgument(u"/il"_s, ExpandPath(u"Assembly Listfile"_s, FAssemblyListFile, true), qtDouble);
+  else
+    line.AddArgument(u"/i"_s, ExpandPath(u"Assembly Path"_s, FAssemblyPath, true), qtDouble);
+  return true;
+}
+
+void TGACUninstallAction::Describe(TClass<TGACUninstallAction, TKQGACAction>& c) {
+  c.StoredAs("action.dotnet.gac.uninstall").Title("GAC Uninstall");
+  c.HelpPage("Plugins\\GACUninstall.html", 2640);
+  c.Property("UseAssemblyPath", &TGACUninstallAction::FUseAssemblyPath).Default(false);
+}
+
+QString TGACUninstallAction::GetFormattedDescription() const {
+  return DescribeWith(FUseListFile       ? u"Assembly List: "_s + FAssemblyListFile
+                      : FUseAssemblyPath ? u"Assembly Path: "_s + FAssemblyPath
+                                         : u"Assembly Name: "_s + FAssemblyName);
+}
+
+bool TGACUninstallAction::Validate(TKQActionValidationError& errors) {
+  const bool result = TKQGACAction::Validate(errors);
+  if (FUseListFile)
+    return CheckIsSet(errors, FAssemblyListFile, u"List File"_s, u"Assembly list file has not been set"_s) &&
+           result;
+  if (FUseAssemblyPath)
+    return CheckIsSet(errors, FAssemblyPath, u"Assembly Path"_s, u"Assembly path has not been set"_s) &&
+           result;
+  return CheckIsSet(errors, FAssemblyName, u"Assembly Name"_s, u"Assembly name has not been set"_s) && result;
+}
+
+TGACUninstallSource TGACUninstallAction::GetSource() const {
+  using enum TGACUninstallSource;
+  return FUseAssemblyPath ? Path : FUseListFile ? ListFile : Name;
+}
+
+void TGACUninstallAction::SetSource(TGACUninstallSource source) {
+  FUseAssemblyPath = source == TGACUninstallSource::Path;
+  FUseListFile = source == TGACUninstallSource::ListFile;
+}
+
+// The tool uninstalls by name only. For a path, it finds nothing and reports success.
+bool TGACUninstallAction::GetCommandLine(TCommandLine& line) {
+  TKQGACAction::GetCommandLine(line);
+  if (FUseListFile)
+    line.AddArgument(u"/ul"_s, ExpandPath(u"Assembly Listfile"_s, FAssemblyListFile, true), qtDouble);
+  else if (FUseAssemblyPath)
+    line.AddArgument(u"/u"_s, ReadAssemblyName(ExpandPath(u"Assembly Path"_s, FAssemblyPath, true)),
+                     qtDouble);
+  else
+    line.AddArgument(u"/u"_s, ExpandOrFail(u"Assembly"_s, FAssemblyName, true), qtDouble);
+  return true;
+}
+
+void TGACListAction::Describe(TClass<TGACListAction, TKQGACAction>& c) {
+  c.StoredAs("action.dotnet.gac.list").Title("GAC Download Cache").HelpPage("Plugins\\GACList.html", 2650);
+  c.Property("DeleteDownloadCache", &TGACListAction::FDeleteDownloadCache).Default(false);
+}
+
+bool TGACListAction::GetCommandLine(TCommandLine& line) {
+  line.AddArgument(FDeleteDownloadCache ? u"/cdl"_s : u"/ldl"_s);
+  return true;
+}
+
+}  // namespace Tarvo

@@ -1,0 +1,94 @@
+#include "PlugIns/DotNetFramework/MageAction.h"
+
+#include <algorithm>
+
+#include "Utils/Objects/ClassTable.h"
+
+namespace Tarvo {
+
+using enum TKQDotNetManifestMode;
+using enum TQuoted;
+
+void TKQMageAction::Describe(TClass<TKQMageAction, TKQDotNetAction>& c) {
+  using T = TKQMageAction;
+  c.StoredAs("action.dotnet.mage").Title("Manifest Generation and Editing Tool [MAGE]");
+  c.HelpPage("Plugins\\DotNetMage.html", 6900);
+  c.Property("ProjectPath", &T::FProjectPath);
+  c.Property("ProjectName", &T::FProjectName);
+  c.Property("ApplicationFilesPath", &T::FApplicationFilesPath);
+  c.Property("Version", &T::FVersion);
+  c.Property("InstallLocal", &T::FInstallLocal).Default(true);
+  c.Property("ManifestType", &T::FManifestType).Default(mmApplication);
+  c.Property("Certificate", &T::FCertificate);
+  c.Property("CertPassword", &T::FCertPassword).Encrypted().Secret();
+  c.Property("SignManifest", &T::FSignManifest).Default(false);
+  c.Property("ProviderUrl", &T::FProviderUrl);
+  c.Property("AppManifestPath", &T::FAppManifestPath);
+  c.Property("AppToFile", &T::FAppToFile);
+  c.Property("DeployToFile", &T::FDeployToFile);
+  c.Property("UpdateTarget", &T::FUpdateTarget);
+  c.Property("TargetProcessor", &T::FTargetProcessor).Default(u"msil"_s);
+  c.Property("TrustLevel", &T::FTrustLevel).Default(u"Intranet"_s);
+}
+
+bool TKQMageAction::Validate(TKQActionValidationError& errors) {
+  bool result = TKQDotNetAction::Validate(errors);
+  result &= CheckIsSet(errors, FProjectPath, u"Project Path"_s, u"Project path is not set"_s);
+  result &= CheckIsSet(errors, FProjectName, u"Project Name"_s, u"Project name is not set"_s);
+  if (FManifestType == mmApplication)
+    result &= CheckIsSet(errors, FApplicationFilesPath, u"Application Files"_s,
+                         u"Application files path is not set"_s);
+  if (FManifestType == mmDeployment)
+    result &= CheckIsSet(errors, FAppManifestPath, u"Application Manifest Path"_s, u"Path not set"_s);
+  if (!FCertPassword.isEmpty())
+    result &=
+        CheckIsSet(errors, FCertificate, u"Certificate Password"_s, u"A Certificate has not been set"_s);
+  return result;
+}
+
+bool TKQMageAction::GetCommandLine(TCommandLine& line) {
+  FIsRefused = false;
+  switch (FManifestType) {
+    case mmApplication:
+      line.AddArgument(u"-New Application"_s);
+      AddCommonArguments(line);
+      AddIfSet(line, u"-ToFile"_s, ExpandPath(u"ToFilename"_s, FAppToFile), qtDouble);
+      if (FTrustLevel != u"Intranet") AddIfSet(line, u"-TrustLevel"_s, FTrustLevel, qtDouble);
+      line.AddArgument(
+          u"-FromDirectory"_s,
+          ExcludeTrailingPathDelimiter(ExpandPath(u"ApplicationFilesPath"_s, FApplicationFilesPath, true)),
+          qtDouble);
+      break;
+    case mmDeployment:
+      line.AddArgument(u"-New Deployment"_s);
+      AddCommonArguments(line);
+      AddIfSet(line, u"-ToFile"_s, ExpandPath(u"ToFilename"_s, FDeployToFile), qtDouble);
+      line.AddArgument(u"-AppManifest"_s, ExpandPath(u"AppManifestPath"_s, FAppManifestPath, true), qtDouble);
+      line.AddArgument(u"-ProviderUrl"_s, ExpandOrFail(u"ProviderUrl"_s, FProviderUrl, true), qtDouble);
+      line.AddArgument(u"-Install"_s, FInstallLocal ? u"true"_s : u"false"_s, qtDouble);
+      break;
+    case mmUpdate:
+      line.AddArgument(u"-Update"_s);
+      line.AddArgument({}, ExpandPath(u"TargetManifest"_s, FUpdateTarget, true), qtDouble);
+      AddCommonArguments(line);
+      break;
+  }
+  LogInfo(line.GetAsLogString());
+  return true;
+}
+
+void TKQMageAction::AddCommonArguments(TCommandLine& line) const {
+  line.AddArgument(u"-Name"_s, ExpandOrFail(u"ProjectName"_s, FProjectName, true), qtDouble);
+  AddIfSet(line, u"-Version"_s, ExpandOrFail(u"Version"_s, FVersion), qtDouble);
+  if (FTargetProcessor != u"msil") AddIfSet(line, u"-Processor"_s, FTargetProcessor, qtDouble);
+  AddIfSet(line, u"-CertFile"_s, ExpandPath(u"Certificate"_s, FCertificate), qtDouble);
+  const QString password = ExpandOrFail(u"CertPassword"_s, FCertPassword);
+  if (!password.isEmpty()) line.AddPasswordArgument(u"-Password"_s, password, qtDouble);
+}
+
+void TKQMageAction::OnProcessOutput(const TStringList& lines) {
+  FIsRefused = std::ranges::any_of(
+      lines, [](const QString& line) { return line.contains(u"Unrecognized command line argument"); });
+}
+
+}  // namespace Tarvo

@@ -1,0 +1,98 @@
+// Strong names of assemblies, and the keys that they are signed with.
+#pragma once
+
+#include "PlugIns/DotNetFramework/OptionsAction.h"
+
+namespace Tarvo {
+
+// Each begins with the default version of the SDK, also where there is none.
+class TSNBaseAction : public TKQDotNetAction {
+ public:
+  void AfterConstruction() override;
+  TKQDotNetToolType GetDotNetToolType() const override { return TKQDotNetToolType::ttSDK; }
+  QString GetDotNetTool() const override { return u"sn.exe"_s; }
+};
+
+class TSNGenerateKeyPair : public TSNBaseAction {
+ public:
+  static void Describe(TClass<TSNGenerateKeyPair, TSNBaseAction>& c);
+  bool Validate(TKQActionValidationError& errors) override;
+
+ protected:
+  bool GetCommandLine(TCommandLine& line) override;
+
+ private:
+  QString FOutputFile;
+};
+
+class TSNVerifyAssembly : public TSNBaseAction {
+ public:
+  static void Describe(TClass<TSNVerifyAssembly, TSNBaseAction>& c);
+  bool Validate(TKQActionValidationError& errors) override;
+
+ protected:
+  bool GetCommandLine(TCommandLine& line) override;
+  bool InterpretResult(int exitCode) override { return (exitCode == 0) != FFailIfValid; }
+
+ private:
+  QString FAssembly;
+  bool FForce = false, FFailIfValid = false;
+};
+
+class TSNInstallKeyPair : public TSNBaseAction {
+ public:
+  static void Describe(TClass<TSNInstallKeyPair, TSNBaseAction>& c);
+  bool Validate(TKQActionValidationError& errors) override;
+
+ protected:
+  bool GetCommandLine(TCommandLine& line) override;
+
+ private:
+  QString FKeyFile, FContainerFile;
+};
+
+enum class TSNExtractFromType { extractFromKeyFile, extractFromAssembly, extractFromContainer };
+enum class TSNExtractToType { extractToKeyFile, extractToCSV, extractToClipboard };
+
+class TSNExtractPublicKey : public TSNBaseAction {
+ public:
+  static void Describe(TClass<TSNExtractPublicKey, TSNBaseAction>& c);
+  bool Validate(TKQActionValidationError& errors) override;
+
+ protected:
+  bool GetCommandLine(TCommandLine& line) override;
+
+ private:
+  QString GetSource() const;
+  QString GetTarget() const;
+
+  QString FFromKeyFile, FFromAssembly, FFromContainer, FToKeyFile, FToCSV;
+  TSNExtractFromType FExtractFromType = TSNExtractFromType::extractFromKeyFile;
+  TSNExtractToType FExtractToType = TSNExtractToType::extractToKeyFile;
+};
+
+class TSNResignAssembly : public TSNBaseAction {
+ public:
+  static void Describe(TClass<TSNResignAssembly, TSNBaseAction>& c);
+  bool Validate(TKQActionValidationError& errors) override;
+
+ protected:
+  bool GetCommandLine(TCommandLine& line) override;
+
+ private:
+  QString FAssembly, FKeyFile, FContainer;
+  bool FUseKeyFile = true;
+};
+
+class TSNGenericSN : public TDotNetOptionsAction {
+ public:
+  static void Describe(TClass<TSNGenericSN, TDotNetOptionsAction>& c);
+  void AfterConstruction() override;
+  TKQDotNetToolType GetDotNetToolType() const override { return TKQDotNetToolType::ttSDK; }
+  QString GetDotNetTool() const override { return u"sn.exe"_s; }
+
+ protected:
+  QString GetFolderName() const override { return u"Starting directory"_s; }
+};
+
+}  // namespace Tarvo
