@@ -164,7 +164,9 @@ TEST(EveryPage, ChangesPropertiesByKeys) {
       if (control.GetData().Kind == TKind::Radio &&
           open.Page->GetValue(control) == control.GetData().RadioValue)
         continue;
-      if (control.GetData().Kind == TKind::DropDown && open.Page->GetChoices(control).size() < 2) continue;
+      const bool isChoice =
+          control.GetData().Kind == TKind::DropDown || control.GetData().Kind == TKind::ListBox;
+      if (isChoice && open.Page->GetChoices(control).size() < 2) continue;
       dialogs.Texts = dialogs.Files = dialogs.Folders = {u"x"_s};
       const QStringList before = open.GetTexts();
       const std::string place = (open.Page->PageName() + u": "_s + control.GetData().Name).toStdString();

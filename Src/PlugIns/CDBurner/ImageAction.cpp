@@ -1,0 +1,104 @@
+#include "PlugIns/CDBurner/ImageAction.h"
+
+#include <QFile>
+#include <QFileInfo>
+
+#include "Actions/ValidationErrors.h"
+#include "PlugIns/CDBurner/ImageFiles.h"
+#include "PlugIns/CDBurner/Options.h"
+#include "Project/Interfaces.h"
+#include "ProjectObjects/List.h"
+#include "Utils/Host.h"
+#include "Utils/Path.h"
+
+namespace Tarvo {
+
+namespace {
+
+constexpr qint64 Megabyte = 1024 * 1024;
+
+}  // namespace
+
+TImageAction::TImageAction() {
+  const auto options = CDOptions();
+  FMaxImageSize = options ? options->GetDefaultMaxImageSize() : 640;
+}
+
+bool TImageAction::Validate(TKQActionValidationError& errors) {
+  if (FUseFileSet ? !FFileSetName.isEmpty() : !FFileListStr.empty()) return true;
+  if (FUseFileSet)
+    errors.AddError(u"FileSet"_s, u"No FileSet has been specified"_s);
+  else
+    errors.AddError(u"Files list"_s, u"No files have been specified"_s);
+  return false;
+}
+
+TImageContent TImageAction::NewContent() {
+  TImageContent content;
+  content.VolumeName = ExpandOrFail(u"VolumeLabel"_s, FVolumeLabel);
+  content.BootImage = ToHostPath(ExpandOrFail(u"BootImage"_s, FBootImage));
+  content.HasJoliet = FJolietFS;
+  content.HasUDF = FUDFFS;
+  content.PreserveFileDateTime = FPreserveFileDateTime;
+  return content;
+}
+
+std::unique_ptr<QIODevice> TImageAction::CreateImage(TImageContent& content) {
+  std::unique_ptr<QIODevice> image;
+  const QString heading = u"Exception while creating ISO file system : "_s;
+  try {
+    if (!content.BootImage.isEmpty()) {
+      LogInfo(u"Opening boot image"_s);
+      QFile file(content.BootImage);
+      if (!file.open(QIODevice::ReadOnly)) throw EFailAction(file.errorString());
+      LogInfo(u"Assigning boot image"_s);
+      content.BootImage = QFileInfo(file).absoluteFilePath();
+    }
+    AddFiles(content);
+    image = NewImage(content);
+    CheckSize(image->size());
+    if (IsEnded()) throw EFailAction(u"Aborting."_s);
+    return image;
+  } catch (const EFailAction& error) {
+    LogError(error.GetMessage());
+  } catch (const EException& error) {
+    throw EFailAction(heading + error.GetMessage());
+  } catch (const std::exception&) {
+    LogError(heading + CurrentExceptionMessage());
+    throw EFailAction(GetStackTrace());
+  }
+  throw EFailAction(u"Failed to create ISO."_s);
+}
+
+void TImageAction::AddFiles(TImageContent& content) {
+  TImageFiles files(*this, {FFailIfFilesMissing, FReportFilesAdded, FIncludeHiddenFiles}, content);
+  if (FUseFileSet) return AddFileSet(files);
+  const TFileSelectionList selections(FFileListStr);
+  if (selections.GetSelectionCount() == 0) throw EFailAction(u"No files found."_s);
+  for (const TFileSelection& selection : selections.GetSelections()) files.AddSelection(selection);
+}
+
+void TImageAction::AddFileSet(TImageFiles& files) {
+  if (FFileSetName.isEmpty()) throw EFailAction(u"FileSet name not set"_s);
+  const auto fileSet = GetProject()->GetProjectObjectList()->FindObject<TKQFileSetObject>(FFileSetName);
+  if (!fileSet) throw EFailAction(u"File set object not found: "_s + FFileSetName);
+  const TAcquiredObject held(*fileSet, GetTerminateToken());
+  if (!held) throw EFailAction(u"Aborting."_s);
+  try {
+    fileSet->RefreshFileSet(*this);
+  } catch (const std::exception&) {
+    throw EFailAction(u"Error adding files from FileSet : "_s + CurrentExceptionMessage());
+  }
+  if (fileSet->GetCount() == 0) throw EFailAction(u"No files found."_s);
+  files.AddFileSet(*fileSet->GetFileList(), fileSet->GetExpandedBaseDirectory());
+}
+
+void TImageAction::CheckSize(qint64 size) {
+  if (FFailIfBigImage && size > FMaxImageSize * Megabyte)
+    throw EFailAction(
+        Format(u"Image Size is too big : %dMB - Max set at %dMB", size / Megabyte, FMaxImageSize));
+  LogInfo(size <= Megabyte ? Format(u"Image Size is : %dKB", size / 1024)
+                           : Format(u"Image Size is : %dMB", size / Megabyte));
+}
+
+}  // namespace Tarvo

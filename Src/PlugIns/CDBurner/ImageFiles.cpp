@@ -1,0 +1,134 @@
+#include "PlugIns/CDBurner/ImageFiles.h"
+
+#include <algorithm>
+
+#include <QFile>
+#include <QFileInfo>
+
+#include "Platform/Folder.h"
+#include "ProjectObjects/FileSetRules.h"
+#include "Utils/Path.h"
+
+namespace Tarvo {
+
+namespace {
+
+// Both separators count in what people write.
+QString ToImageFolder(QString path) {
+  QString folder;
+  for (const QString& name : path.replace(u'\\', u'/').split(u'/', Qt::SkipEmptyParts)) folder += u'/' + name;
+  return folder;
+}
+
+QString ForPeople(const QString& imageFolder) {
+  return imageFolder.isEmpty() ? u"\\"_s : QString(imageFolder).replace(u'/', u'\\');
+}
+
+}  // namespace
+
+void TImageFiles::AddFileSet(const TKQFileSetObject::TFileList& files, const QString& baseFolder) {
+  for (const TFileRec& file : files) {
+    const QString path = TPathUtils::ExtractRelativePath(file.FileName, baseFolder);
+    const QString inImage = ToImageFolder(path.mid(ExtractFileDrive(path).size()));
+    const QFileInfo info(ToHostPath(file.FileName));
+    if (info.isDir())
+      AddFolder(inImage);
+    else if (info.exists())
+      AddFile(inImage.left(inImage.lastIndexOf(u'/')), info.filePath());
+    else
+      Miss(file.FileName + u" does not exist"_s, u"Error : "_s);
+  }
+}
+
+void TImageFiles::AddSelection(const TFileSelection& selection) {
+  const QString destination = ToImageFolder(FAction.ExpandOrFail(u"Destination"_s, selection.Destination));
+  const QString path = FAction.ExpandOrFail(u"Path"_s, selection.Path);
+  const QFileInfo info(ToHostPath(path));
+  if (path.isEmpty() || !info.exists() || info.isDir() != selection.IsFolder)
+    return Miss(path + u" does not exist"_s);
+  if (!selection.IsFolder) return AddFile(destination, info.filePath());
+
+  const QString pattern = FAction.ExpandOrFail(selection.IsRegExpr ? u"Regular Expression"_s : u"RegExpr"_s,
+                                               selection.GetRegExprPattern());
+  const QString folder = IncludeTrailingPathDelimiter(info.filePath());
+  if (selection.IsRegExpr) {
+    TStringList files;
+    TFileSelection::ProcessFolder(files, folder, pattern, selection.Recurse, true, FRules.IncludeHiddenFiles);
+    for (const QString& file : files) AddFile(destination, file);
+    return;
+  }
+  AddTree(destination, folder, TFileMask::ToInclude(pattern), selection.Recurse);
+  if (FRules.ReportFilesAdded) FAction.LogInfo(u"Added FileSpec : "_s + folder + pattern);
+}
+
+// Empty folders, too. Links to folders are not entered: they may lead back up.
+void TImageFiles::AddTree(const QString& imageFolder, const QString& folder, const TFileMask& mask,
+                          bool recurse) {
+  if (!QFileInfo(folder).isReadable()) return Miss(folder + u" cannot be read"_s);
+  AddFolder(imageFolder);
+  std::vector<QString> files, folders;
+  for (Platform::TFolderReader reader(folder); reader.Next();) {
+    CheckEnd();
+    const QString name = reader.GetName();
+    if (name.startsWith(u'.') && !FRules.IncludeHiddenFiles) continue;
+    if (!reader.IsFolder() && mask.Matches(name) && reader.GetStatus().IsRegular) files.push_back(name);
+    if (reader.IsFolder() && recurse && !QFileInfo(folder + name).isSymLink()) folders.push_back(name);
+  }
+  std::ranges::sort(files);
+  std::ranges::sort(folders);
+  for (const QString& name : folders) AddTree(imageFolder + u'/' + name, folder + name + u'/', mask, true);
+  for (const QString& name : files) AddFile(imageFolder, folder + name);
+}
+
+void TImageFiles::AddFolder(const QString& imageFolder) {
+  CheckEnd();
+  try {
+    CreateFolder(imageFolder);
+  } catch (const std::exception&) {
+    Miss(Format(u"Failed to create Directory : %s\r\n%s", ForPeople(imageFolder), CurrentExceptionMessage()));
+  }
+}
+
+void TImageFiles::AddFile(const QString& imageFolder, const QString& file) {
+  CheckEnd();
+  try {
+    QFile source(QFileInfo(file).absoluteFilePath());
+    if (!source.open(QIODevice::ReadOnly)) throw EException(source.errorString());
+    const QString path = imageFolder + u'/' + QFileInfo(file).fileName();
+    CreateFolder(imageFolder);
+    CheckName(path);
+    const auto [added, isNew] = FContent.Files.try_emplace(path, source.fileName(), source.size());
+    if (FContent.Folders.contains(path) || (!isNew && added->second.Source != source.fileName()))
+      throw EException(u"The image has another file or folder of this name."_s);
+  } catch (const std::exception&) {
+    return Miss(Format(u"Error adding file : %s to : %s\r\n%s", file, ForPeople(imageFolder),
+                       CurrentExceptionMessage()));
+  }
+  if (FRules.ReportFilesAdded) FAction.LogInfo(Format(u"Added: %s to : %s", file, ForPeople(imageFolder)));
+}
+
+void TImageFiles::CreateFolder(const QString& imageFolder) {
+  if (imageFolder.isEmpty() || FContent.Folders.contains(imageFolder)) return;
+  CreateFolder(imageFolder.left(imageFolder.lastIndexOf(u'/')));
+  CheckName(imageFolder);
+  if (FContent.Files.contains(imageFolder)) throw EException(u"The image has a file of this name."_s);
+  FContent.Folders.insert(imageFolder);
+}
+
+void TImageFiles::CheckName(const QString& path) const {
+  const QString name = path.mid(path.lastIndexOf(u'/') + 1);
+  if (name == u"." || name == u"..") throw EException(u"This is no name for a folder."_s);
+  if (FContent.HasUDF && std::ranges::any_of(name, [](QChar c) { return c.isSurrogate(); }))
+    throw EException(u"A UDF file system cannot have this name."_s);
+}
+
+void TImageFiles::Miss(const QString& message, const QString& heading) {
+  if (FRules.FailIfFilesMissing) throw EFailAction(heading + message);
+  FAction.LogWarning(u"Warning: "_s + message);
+}
+
+void TImageFiles::CheckEnd() const {
+  if (FAction.IsStopSignalled() || FAction.IsTerminated()) throw EFailAction(u"Aborting."_s);
+}
+
+}  // namespace Tarvo

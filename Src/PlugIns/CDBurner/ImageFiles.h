@@ -1,0 +1,42 @@
+#pragma once
+
+#include "Actions/Base.h"
+#include "PlugIns/CDBurner/Image.h"
+#include "ProjectObjects/FileSelections.h"
+#include "ProjectObjects/FileSet.h"
+
+namespace Tarvo {
+
+class TFileMask;
+
+// Fills an image with the files that an action has, and tells its log of them. What cannot be added is
+// missing: it gets a warning, or raises an EFailAction. So does the end of the action.
+class TImageFiles {
+ public:
+  struct TRules {
+    bool FailIfFilesMissing, ReportFilesAdded, IncludeHiddenFiles;
+  };
+  TImageFiles(TKQAction& action, const TRules& rules, TImageContent& content)
+      : FAction(action), FRules(rules), FContent(content) {}
+
+  // The folders below the base folder come with their files. Other files have their whole path in the image.
+  void AddFileSet(const TKQFileSetObject::TFileList& files, const QString& baseFolder);
+  void AddSelection(const TFileSelection& selection);  // with variables
+
+ private:
+  void AddFoundFiles(const TFileSelection& selection, const QString& destination);
+  // Folders of the image are written as in the content; the root is empty here.
+  void AddTree(const QString& imageFolder, const QString& folder, const TFileMask& mask, bool recurse);
+  void AddFolder(const QString& imageFolder);
+  void AddFile(const QString& imageFolder, const QString& file);
+  void CreateFolder(const QString& imageFolder);  // with those above it
+  void CheckName(const QString& path) const;
+  void Miss(const QString& message, const QString& heading = u"Error: "_s);
+  void CheckEnd() const;
+
+  TKQAction& FAction;
+  const TRules FRules;
+  TImageContent& FContent;
+};
+
+}  // namespace Tarvo

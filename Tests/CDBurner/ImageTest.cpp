@@ -1,0 +1,189 @@
+// Images of the plug-in KQCDBurner, as a host loads it. Other programs read them back.
+#include <clocale>
+
+#include <QDir>
+#include <QTemporaryDir>
+
+#include "Packages/List.h"
+#include "Packages/LoaderService.h"
+#include "RunActions.h"
+#include "Serialization/DSL.h"
+#include "Support.h"
+#include "Utils/ReplaceFile.h"
+#include "Utils/RunProcess.h"
+#include "Utils/Streams.h"
+
+namespace Tarvo {
+namespace {
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::IsSupersetOf;
+
+class TPlugIn : public testing::Environment {
+ public:
+  void SetUp() override {
+    CorePackageLoaderService().LoadPackages(true, false, {}, ExpandPackagePath(u"KQCDBurner.bpl"_s));
+  }
+};
+const auto* const PlugIn = testing::AddGlobalTestEnvironment(new TPlugIn);
+
+class CreateISO : public testing::Test {
+ protected:
+  QString File(const QString& name) const { return FFolder.filePath(name); }
+  void Write(const QString& name, const QByteArray& content) const {
+    ASSERT_TRUE(QDir().mkpath(QFileInfo(File(name)).path()));
+    ReplaceFile(File(name), content);
+  }
+
+  QString Folder(const QString& name, const QString& pattern, const QString& destination = u"\\"_s,
+                 const QString& isRegExpr = u"NO"_s) const {
+    return Format(uR"("FOLDER","","%s","%s","YES","%s","%s")", File(name), pattern, destination, isRegExpr);
+  }
+  static QString Single(const QString& path) { return Format(uR"("FILE","","%s","","NO","\","NO")", path); }
+
+  std::vector<QString> Create(QStringList selections, const QStringList& properties = {}) const {
+    for (QString& line : selections) line = u'"' + EscapeString(line) + u'"';
+    return RunActions(
+        {{.Name = u"ISO"_s, .DefaultValue = File(u"a.iso"_s)}},
+        ActionText(u"action.iso.create"_s,
+                   QStringList{u"isofile = \"%ISO%\""_s, u"fileliststr = "_s + selections.join(u" +\n"_s)} +
+                       properties));
+  }
+
+  // The paths of all files that a program finds in the image.
+  std::vector<QString> GetFiles(const QString& type = u"iso"_s) const {
+    TStringList lines;
+    RunProcess(u"7zz"_s, Format(u"l -slt -ba -sccUTF-8 -t%s \"%s\"", type, File(u"a.iso"_s)), true, {},
+               &lines);
+    std::vector<QString> files;
+    QString path;
+    for (const QString& line : lines) {
+      if (line.startsWith(u"Path = ")) path = line.mid(7);
+      if (line == u"Folder = -") files.push_back(path);
+    }
+    std::ranges::sort(files);
+    return files;
+  }
+
+ private:
+  QTemporaryDir FFolder;
+};
+
+TEST_F(CreateISO, HasTheSelectedFilesInTheirFolders) {
+  for (const QString& name : {u"src/a.txt"_s, u"src/c.bin"_s, u"src/sub/b.txt"_s, u"src/sub/.hidden.txt"_s})
+    Write(name, "text");
+  const struct {
+    QStringList Selections, Properties;
+    std::vector<QString> Files;
+  } cases[] = {
+      {{Folder(u"src"_s, u"*.txt"_s, u"\\Docs"_s)},
+       {u"includehiddenfiles = false"_s},
+       {u"Docs/a.txt"_s, u"Docs/sub/b.txt"_s}},
+      {{Folder(u"src"_s, u"^[bc]"_s, u"x/y"_s, u"YES"_s), Single(File(u"src/a.txt"_s))},
+       {},
+       {u"a.txt"_s, u"x/y/b.txt"_s, u"x/y/c.bin"_s}},
+      {{Folder(u"src"_s, u""_s), Single(File(u"src/a.txt"_s))},  // the same file twice
+       {u"udffs = true"_s},
+       {u"a.txt"_s, u"c.bin"_s, u"sub/.hidden.txt"_s, u"sub/b.txt"_s}},
+  };
+  for (const auto& [selections, properties, files] : cases) {
+    EXPECT_THAT(Create(selections, properties), Contains(u"  Success: ISO file writtten."_s));
+    EXPECT_EQ(GetFiles(), files);
+  }
+}
+
+TEST_F(CreateISO, KeepsNamesWhateverTheLocale) {
+  const QString deep = u"1/2/3/4/5/6/7/8/9/Grüße 😀.txt"_s;
+  const QString longPath =
+      QString(u"a folder with a name of forty characters/"_s).repeated(7) + u"a file at its end"_s;
+  Write(u"src/"_s + deep, "x");
+  Write(u"src/"_s + longPath, "x");
+  const std::string locale = std::setlocale(LC_ALL, nullptr);
+  std::setlocale(LC_ALL, "C");
+  Create({Folder(u"src"_s, u"*"_s)});
+  std::setlocale(LC_ALL, locale.c_str());
+  EXPECT_THAT(GetFiles(), ElementsAre(deep, longPath));
+}
+
+TEST_F(CreateISO, HasLongNamesInUDF) {
+  const QString name = QString(196, u'n') + u".txt"_s;
+  Write(u"src/"_s + name, "x");
+  Write(u"src/a=b.txt"_s, "x");
+  Write(u"src/😀.txt"_s, "x");  // which UDF would cut
+  const QStringList properties = {u"udffs = true"_s, u"jolietfs = false"_s};
+  EXPECT_THAT(Create({Folder(u"src"_s, u"*"_s)}, properties), Contains(u"  Error: Failed to create ISO."_s));
+  Create({Folder(u"src"_s, u"*"_s)}, properties + QStringList{u"failiffilesmissing = false"_s});
+  EXPECT_THAT(GetFiles(u"udf"_s), ElementsAre(u"a=b.txt"_s, name));
+}
+
+TEST_F(CreateISO, LeavesTheEarlierFileWhenItFails) {
+  Write(u"big"_s, QByteArray(2 << 20, 'x'));
+  Write(u"a.iso"_s, "earlier");
+  // The system gives this file a size that it does not have.
+  const QString shorter = u"/sys/devices/system/cpu/possible"_s;
+  const struct {
+    QString Path;
+    QStringList Properties;
+    std::vector<QString> Messages;
+  } cases[] = {
+      {File(u"big"_s),
+       {u"failifbigimage = true"_s, u"maximagesize = 1"_s},
+       {u"  Error: Image Size is too big : 2MB - Max set at 1MB"_s, u"  Error: Failed to create ISO."_s}},
+      {File(u"none"_s),
+       {},
+       {u"  Error: Error: "_s + File(u"none"_s) + u" does not exist"_s, u"  Error: Failed to create ISO."_s}},
+      {shorter,
+       {u"failiffilesmissing = false"_s},
+       {u"  Error: Exception while creating ISO file system : "_s + shorter +
+        u" : The file has become shorter."_s}},
+      {File(u"a.iso"_s),
+       {},
+       {u"  Error: Unabled to create output ISO file : The file belongs to the image itself."_s}},
+  };
+  for (const auto& [path, properties, messages] : cases) {
+    EXPECT_THAT(Create({Single(path)}, properties), IsSupersetOf(messages));
+    EXPECT_EQ(ReadFile(File(u"a.iso"_s)), "earlier");
+  }
+  EXPECT_THAT(Create({Single(shorter)}, {u"udffs = true"_s}), Contains(u"The run has failed."_s));
+  EXPECT_EQ(ReadFile(File(u"a.iso"_s)), "earlier");
+}
+
+TEST_F(CreateISO, LoadsTheWholeBootImage) {
+  Write(u"boot.img"_s, QByteArray(4096, 'b'));
+  Write(u"src/boot.img"_s, "another one");
+  for (const QString& udf : {u"udffs = false"_s, u"udffs = true"_s}) {
+    Create({Folder(u"src"_s, u"*"_s)}, {u"bootimage = \""_s + File(u"boot.img"_s) + u'"', udf});
+    TStringList report;
+    RunProcess(u"xorriso"_s, Format(u"-indev \"%s\" -report_el_torito plain", File(u"a.iso"_s)), true, {},
+               &report);
+    const auto boot = std::ranges::find_if(
+        report, [](const QString& line) { return line.startsWith(u"El Torito boot img"); });
+    ASSERT_NE(boot, report.end());
+    EXPECT_EQ(boot->simplified().section(u' ', 11, 11), u"8"_s);
+    EXPECT_THAT(GetFiles(), ElementsAre(u"[BOOT]/Boot-NoEmul.img"_s, u"boot.img"_s));
+  }
+}
+
+TEST_F(CreateISO, TakesAFileSetAsItIsNow) {
+  Write(u"src/1.iso"_s, "x");
+  const auto quoted = [](const QString& name, const QString& text) {
+    return name + u" = \""_s + text + u'"';
+  };
+  const QString pattern =
+      ActionText(u"fileset.pattern"_s, {quoted(u"item"_s, u"*.iso"_s), u"recurse = true"_s});
+  const QString fileSet =
+      ActionText(u"fileset"_s, {quoted(u"basedirectory"_s, File(u"src"_s))},
+                 ActionText(u"fileset.patternlist"_s, {u"name = PATTERNLIST"_s}, pattern));
+  const auto create = [&](const QString& name) {
+    return ActionText(u"action.iso.create"_s,
+                      {u"usefileset = true"_s, u"filesetname = F"_s, quoted(u"isofile"_s, File(name))});
+  };
+  ASSERT_TRUE(QDir().mkpath(File(u"src/sub"_s)));
+  RunActions({}, ActionText(u"action.fileset.define"_s, {u"filesetname = F"_s}, fileSet) +
+                     create(u"src/sub/2.iso"_s) + create(u"a.iso"_s));
+  EXPECT_THAT(GetFiles(), ElementsAre(u"1.iso"_s, u"sub/2.iso"_s));
+}
+
+}  // namespace
+}  // namespace Tarvo

@@ -1,0 +1,2 @@
+add_dependencies(CDBurnerTests KQCDBurner)
+target_link_libraries(CDBurnerTests PRIVATE PageTests)
