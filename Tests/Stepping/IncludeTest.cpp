@@ -2,23 +2,40 @@
 #include <QTemporaryDir>
 
 #include "BuiltIn/FlowControl/IncludeProjectAction.h"
+#include "Serialization/Registry.h"
 #include "Stepping/TestRun.h"
 #include "Utils/Files/Files.h"
 
 namespace Tarvo {
 namespace {
 
-using IncludedProject = TRunTest;
+// Its type has been defined by a package that is gone.
+class TUndefinedAction : public TKQAction, public IKQCustomUserAction {
+ public:
+  static void Describe(TClass<TUndefinedAction, TKQAction>& c) { c.StoredAs("test.undefined"); }
+  void ReloadFromActionDef() override {}
+
+ protected:
+  bool Execute() override { return true; }
+};
+
+class IncludedProject : public TRunTest {
+ protected:
+  void Include(const QString& action) {
+    TVariant file = Folder.filePath(u"inner.orp5"_s);
+    TFileWriter::SaveToFile(
+        file.ToText(),
+        u"project\nbegin\ntarget\nbegin\nname = Default\ntargetid = L\nrootaction\nbegin\n"_s + action +
+            u"\nbegin\nid = A\nend\nend\nend\nend"_s,
+        true, TTextEncoding::Utf8);
+    Add<TIncludeProjectAction>()->Put(u"ProjectFile", {&file, 1});
+  }
+
+  const QTemporaryDir Folder;
+};
 
 TEST_F(IncludedProject, IsHandedBackToTheHostWhateverEndsIt) {
-  const QTemporaryDir folder;
-  TVariant file = folder.filePath(u"inner.orp5"_s);
-  TFileWriter::SaveToFile(file.ToText(),
-                          u"project\nbegin\ntarget\nbegin\nname = Default\ntargetid = L\nrootaction\nbegin\n"
-                          "action.group\nbegin\nid = A\nend\nend\nend\nend"_s,
-                          true, TTextEncoding::Utf8);
-  Add<TIncludeProjectAction>()->Put(u"ProjectFile", {&file, 1});
-
+  Include(u"action.group"_s);
   std::shared_ptr<TKQApplication> shown;
   QString told;
   const auto stepper = std::make_shared<TStepper>();
@@ -54,6 +71,18 @@ TEST_F(IncludedProject, IsHandedBackToTheHostWhateverEndsIt) {
   EXPECT_EQ(list->GetRootAction()->GetChildAction(0)->GetObjectID(), u"A"_s);
   EXPECT_EQ(shown->GetParent(), nullptr);
   EXPECT_FALSE(shown->GetProject()->GetRootProject()->GetIsIncluded());
+}
+
+TEST_F(IncludedProject, RunsWithoutActionsOnlyIfTheHostWantsThat) {
+  TSerializationRegistry::RegisterClass<TUndefinedAction>();
+  Include(u"test.undefined"_s);
+  Run();
+  EXPECT_FALSE(Runner.GetRunResult());
+  for (const bool refuses : {true, false}) {
+    Application->SetKQAPDefnNotFoundProc([&](const QString&, bool& raise) { raise = refuses; });
+    Run();
+    EXPECT_EQ(Runner.GetRunResult(), !refuses);
+  }
 }
 
 }  // namespace

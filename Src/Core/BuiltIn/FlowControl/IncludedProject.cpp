@@ -11,10 +11,11 @@ namespace Tarvo {
 
 namespace {
 
-// What the host says of an action whose definition is missing, it says on the main thread. When the run is
-// stopped meanwhile, the project does not open.
+// What the host says of an action whose definition is missing, it says on the main thread. When it says
+// nothing, or the run is stopped meanwhile, the project does not open: nobody would notice that it runs in
+// part.
 TKQAPDefnNotFoundProc AskOnMainThread(const TKQAPDefnNotFoundProc& proc, const IKQActionContext& context) {
-  if (!proc) return {};
+  if (!proc) return [](const QString&, bool& raiseException) { raiseException = true; };
   return [proc, &context](const QString& actionName, bool& raiseException) {
     const auto raises = std::make_shared<std::atomic<bool>>(true);
     context.GetRun()->GetStepper()->InternalSync([=] {
