@@ -219,7 +219,7 @@ void TVariableNamespace::TState::ForgetSpecial() {
 
 std::vector<std::shared_ptr<IVariable>> TVariableNamespace::AllPasswords() const {
   TVariableList passwords;
-  for (const auto& variable : *SpecialVariables())
+  for (const auto special = SpecialVariables(); const auto& variable : *special)
     if (variable->GetIsPassword()) passwords.push_back(variable);
   return passwords;
 }
@@ -296,7 +296,7 @@ void TVariableNamespace::PostChange(const IVariable& variable, const TVariant& v
 
 // Reading a macro also brings its environment variable up to date.
 void TVariableNamespace::AnnounceMacros(IMessageChannel& channel) const {
-  for (const auto& variable : *SpecialVariables())
+  for (const auto special = SpecialVariables(); const auto& variable : *special)
     if (variable->GetIsMacro() && variable->GetVariableScope() != TVariableScope::vtSystem &&
         ResolveVariable(variable->GetName()) == variable)
       Post(channel, *variable, ValueForChannel(*variable), false);
