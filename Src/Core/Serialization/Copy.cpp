@@ -1,5 +1,6 @@
 #include "Serialization/Copy.h"
 
+#include "Serialization/KeptValues.h"
 #include "Serialization/ObjectReader.h"
 #include "Serialization/ObjectWriter.h"
 #include "Utils/Objects/ClassInfo.h"
@@ -39,6 +40,8 @@ void CopyProperties(const TSerializableObject& from, TSerializableObject& to) {
     const QString unreadable = from.GetUnreadableValue(*property);
     if (!unreadable.isEmpty()) to.SetUnreadableValue(*property, unreadable);
   }
+  if (const auto* keeper = dynamic_cast<const IKeepsValues*>(&from))
+    dynamic_cast<IKeepsValues&>(to).CopyKeptValues(*keeper);
   if (const auto* custom = dynamic_cast<const ICustomPropertyObject*>(&from)) {
     TCustomPropertyCopier copier(dynamic_cast<ICustomPropertyObject&>(to));
     custom->WriteProperties(copier);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Serialization/DSLParser.h"
+#include "Serialization/KeptValues.h"
 #include "Serialization/ObjectWriter.h"
 #include "Utils/Exceptions.h"
 #include "Utils/Objects/ClassInfo.h"
@@ -84,6 +85,13 @@ class TTextWriter final : public TObjectWriter {
       WriteScript(property.Name, text);
     else
       WriteText(property.Name, text);
+  }
+
+  void WriteKeptValue(const TKeptValue& value) override {
+    if (value.Form == TKeptValue::TForm::Script && !value.Text.isEmpty() && !HoldsKeyword(value.Text))
+      WriteScript(value.Name, value.Text);
+    else
+      WriteText(value.Name, WithoutNul(value.Text));
   }
 
   void WriteProperty(const QString& name, TCustomPropType, const QString& value) override {

@@ -1,6 +1,7 @@
 #include "Serialization/DSLParser.h"
 
 #include "Serialization/DSL.h"
+#include "Serialization/KeptValues.h"
 #include "Serialization/ObjectReader.h"
 #include "Serialization/ObjectWriter.h"
 #include "Serialization/Registry.h"
@@ -40,6 +41,7 @@ QStringView WithoutLastIndentation(QStringView script) {
 void TDSLParser::DoParse(TResult& result) {
   FDepth = FUnknownDepth = 0;
   FIsCutOff = false;
+  FKeeper = nullptr;
   AdvanceToNext();
   while (!Expect({tkProject, tkEOF})) AdvanceToNext();
   if (!ExpectOrReport({tkProject}, ExpectedProject)) return;
@@ -75,7 +77,9 @@ bool TDSLParser::MatchObject(const TObjectPtr& object, const TMember& self) {
   }
   AdvanceToNext();
   ++FDepth;
+  IKeepsValues* const outer = std::exchange(FKeeper, dynamic_cast<IKeepsValues*>(object.get()));
   const bool isMatched = MatchMembers(object, self);
+  FKeeper = outer;
   --FDepth;
   object->Loaded();
   return isMatched;
@@ -116,6 +120,8 @@ bool TDSLParser::MatchProperty(const TObjectPtr& object) {
 bool TDSLParser::MatchPropertyValue(TSerializableObject& object, const TMember& member) {
   QString value;
   const bool isRead = ReadPropertyValue(value);
+  if (isRead && FKeeper && FKeeper->KeepValue({member.Name, value, TKeptValue::TForm::Text, member.Place}))
+    return true;
   const bool isExtra = member.Name.startsWith(u"as.", Qt::CaseInsensitive);
   const QString name = member.Name.mid(isExtra ? 3 : 0);
   if (!isRead) return !isExtra && !FindStoredProperty(object, name);
@@ -131,6 +137,8 @@ bool TDSLParser::MatchScriptProperty(TSerializableObject& object, const TMember&
   QString script;
   AdvanceToNext();
   if (!ReadScriptProperty(script)) return false;
+  if (FKeeper && FKeeper->KeepValue({member.Name, script, TKeptValue::TForm::Script, member.Place}))
+    return true;
   SetValue(object, FindStoredProperty(object, member.Name), member, script);
   return true;
 }
@@ -145,6 +153,10 @@ void TDSLParser::SetValue(TSerializableObject& object, const TPropertyInfo* prop
 
 bool TDSLParser::MatchObjectWithRecovery(const TObjectPtr& parent, const TMember& member) {
   const TClassInfo* info = TSerializationRegistry::FindClass(member.Name).ClassType;
+  if (!info && FUnknownDepth == 0) {
+    info = FindStandInClass(*parent, member.Name, [this] { return HasActionType(); });
+    if (info) ReportUnknownClass(member.Name, member.Place);
+  }
   if (!info || FUnknownDepth > 0) return MatchUnknownObject(member);
   const TObjectPtr child = CreateObject(*info, member.Name, parent, FProject);
   {
@@ -153,6 +165,29 @@ bool TDSLParser::MatchObjectWithRecovery(const TObjectPtr& parent, const TMember
   }
   AddChild(*parent, child, member.Name, member.Place);
   return true;
+}
+
+// Looks ahead, for an object whose name says nothing.
+bool TDSLParser::HasActionType() {
+  const QString& content = Lexer().GetContent();
+  const qsizetype start = CurrentToken().GetStartPosition().Offset - 1;
+  const auto findNext = [&content](qsizetype from) {
+    return content.indexOf(ActionTypeValue, from, Qt::CaseInsensitive);
+  };
+  for (qsizetype place = findNext(start); place >= 0; place = findNext(place + 1)) {
+    TTextReader reader(content.sliced(start, place - start));
+    TDSLLexer lexer(reader);
+    int depth = 0;
+    TDSLTokenKind last = tkLineEnd;
+    for (auto token = lexer.Next(); !token.IsKind(tkEOF); token = lexer.Next()) {
+      if (token.IsKind(tkWhiteSpace)) continue;
+      last = token.GetTokenKind();
+      depth += int(last == tkBegin) - int(last == tkEnd);
+      if (last == tkEnd && depth <= 0) return false;
+    }
+    if (depth == 1 && last == tkLineEnd) return true;
+  }
+  return false;
 }
 
 // Skipped with all below it: its members go to an object that is thrown away.

@@ -24,6 +24,8 @@
 
 namespace Tarvo {
 
+class IKeepsValues;
+
 enum class TDSLASTNodeType { atProject };
 
 // Carries the project out of the parser.
@@ -79,6 +81,7 @@ class TDSLParser : public TBaseParser<TDSLLexer, TDSLASTNodeType, TDSLParserErro
   bool MatchScriptProperty(TSerializableObject& object, const TMember& member);
   bool MatchObjectWithRecovery(const TObjectPtr& parent, const TMember& member);
   bool MatchUnknownObject(const TMember& member);
+  bool HasActionType();
   bool ReadPropertyValue(QString& value);
   void ReadPropertyValueQuotedText(QString& value);
   bool ReadScriptProperty(QString& value);
@@ -96,6 +99,7 @@ class TDSLParser : public TBaseParser<TDSLLexer, TDSLASTNodeType, TDSLParserErro
   int FDepth = 0;
   int FUnknownDepth = 0;  // of objects whose classes are not registered
   bool FIsCutOff = false;
+  IKeepsValues* FKeeper = nullptr;  // the object that is being read, if it is one
 };
 
 }  // namespace Tarvo

@@ -1,6 +1,8 @@
 #include "Serialization/ObjectReader.h"
 
+#include "Actions/Interfaces.h"
 #include "Serialization/ObjectWriter.h"
+#include "Serialization/Registry.h"
 #include "Utils/Ciphers/Crypto.h"
 #include "Utils/Objects/ClassInfo.h"
 #include "Utils/Text.h"
@@ -74,6 +76,13 @@ void ReadValue(TSerializableObject& object, const TPropertyInfo& property, const
 void ReadExtraValue(ICustomPropertyObject& object, const QString& name, const QString& text,
                     const TTextPosition& place) {
   DoOrReport({Value, name, name + u" : "_s, place}, [&] { object.UpdateProperty(name, text); });
+}
+
+const TClassInfo* FindStandInClass(const TSerializableObject& parent, const QString& name,
+                                   const std::function<bool()>& hasActionType) {
+  if (!dynamic_cast<const IKQActionInternal*>(&parent)) return nullptr;
+  if (!name.startsWith(u"action.", Qt::CaseInsensitive) && !hasActionType()) return nullptr;
+  return TSerializationRegistry::FindClass(u"action.userdefined"_s).ClassType;
 }
 
 void ReportUnknownClass(const QString& name, const TTextPosition& place) {

@@ -23,6 +23,12 @@ void ReadValue(TSerializableObject& object, const TPropertyInfo& property, const
 void ReadExtraValue(ICustomPropertyObject& object, const QString& name, const QString& text,
                     const TTextPosition& place);
 
+// The class whose objects stand for actions of unknown ones, so that saving the project loses nothing. None:
+// it is no action, and has to be left out. An action has a name that tells, or a value of this name.
+inline constexpr QStringView ActionTypeValue = u"actiontypeid";
+const TClassInfo* FindStandInClass(const TSerializableObject& parent, const QString& name,
+                                   const std::function<bool()>& hasActionType);
+
 void ReportUnknownClass(const QString& name, const TTextPosition& place);
 void ReportMisplacedObject(const QString& name, const QString& parentName, const TTextPosition& place);
 void ReportUnknownValue(const TSerializableObject& object, const QString& name, const TTextPosition& place);

@@ -1,6 +1,7 @@
 #include "Serialization/ObjectWriter.h"
 
 #include "Project/Interfaces.h"
+#include "Serialization/KeptValues.h"
 #include "Utils/Ciphers/Crypto.h"
 #include "Utils/Objects/ClassInfo.h"
 #include "Utils/Objects/Rtti.h"
@@ -71,8 +72,12 @@ const TObjectWriter::TStoredProperties& TObjectWriter::GetStoredProperties(const
 }
 
 void TObjectWriter::WriteValues(const TSerializableObject& object) {
+  const auto* keeper = FWithForced ? nullptr : dynamic_cast<const IKeepsValues*>(&object);
+  if (keeper)
+    for (const TKeptValue& value : keeper->GetKeptValues()) WriteKeptValue(value);
   for (const TStoredProperty& property : GetStoredProperties(object.GetClass())) {
     const TPropertyInfo& info = property.Info;
+    if (keeper && keeper->IsKept(info)) continue;
     const bool isForced = FWithForced && info.IsForced();
     if (!isForced && !info.IsStored(object)) continue;
     if (!isForced && HasStoredDefault(info.GetKind()) && info.IsDefault(object)) continue;

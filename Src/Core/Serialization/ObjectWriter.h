@@ -9,6 +9,7 @@
 namespace Tarvo {
 
 enum class TCryptoAlgorithm;
+struct TKeptValue;
 
 // So deep a nesting of objects is an accident or an attack, and would end the stack of those who walk through
 // it. No format holds it.
@@ -43,6 +44,8 @@ class TObjectWriter : protected ICustomPropertyWriter {
   virtual void BeginObject(const TSerializableObject& object, const QString& name) = 0;
   virtual void EndObject() = 0;
   virtual void WriteValue(const TStoredProperty& property, const QString& text) = 0;
+  // In the older dialect, such objects have only what their class knows.
+  virtual void WriteKeptValue(const TKeptValue& /*value*/) {}
   // Extra properties come through ICustomPropertyWriter. Theirs are always written, since nobody here knows
   // what a new object has in their place.
 

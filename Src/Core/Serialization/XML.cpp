@@ -1,5 +1,6 @@
 #include "Serialization/XML.h"
 
+#include "Serialization/KeptValues.h"
 #include "Serialization/ObjectReader.h"
 #include "Serialization/ObjectWriter.h"
 #include "Serialization/Registry.h"
@@ -32,6 +33,11 @@ class TElementWriter final : public TObjectWriter {
                      DoesStringHaveWhitespace(text));
   }
 
+  void WriteKeptValue(const TKeptValue& value) override {
+    WriteXMLText(FParent.AddElement(value.Name), value.Text,
+                 value.Form != TKeptValue::TForm::Text || DoesStringHaveWhitespace(value.Text));
+  }
+
   void WriteProperty(const QString& name, TCustomPropType, const QString& value) override {
     WriteXMLText(FParent.AddElement(u"as."_s + LowerLetters(name)), value, IsStringMultiline(value));
   }
@@ -42,23 +48,42 @@ class TElementWriter final : public TObjectWriter {
 void ReadObject(const TXMLNode& element, const std::shared_ptr<TSerializableObject>& object,
                 const std::shared_ptr<TSerializableObject>& root);
 
+bool HasActionType(const TXMLNode& element) {
+  return std::ranges::any_of(element.GetElements(), [](const TXMLNode& member) {
+    return SameAscii(member.GetName(), ActionTypeValue);
+  });
+}
+
 void ReadChild(const TXMLNode& element, const QString& name,
                const std::shared_ptr<TSerializableObject>& parent,
                const std::shared_ptr<TSerializableObject>& root) {
   const TTextPosition place = GetPlace(element);
-  if (const TClassInfo* info = TSerializationRegistry::FindClass(name).ClassType) {
-    const auto child = CreateObject(*info, name, parent, root);
-    ReadObject(element, child, root);
-    AddChild(*parent, child, name, place);
-  } else if (name.contains(u'.')) {
+  const TClassInfo* info = TSerializationRegistry::FindClass(name).ClassType;
+  if (!info) {
+    info = FindStandInClass(*parent, name, [&element] { return HasActionType(element); });
+    if (!info && !name.contains(u'.')) return ReportUnknownValue(*parent, name, place);
     ReportUnknownClass(name, place);
-  } else {
-    ReportUnknownValue(*parent, name, place);
+    if (!info) return;
   }
+  const auto child = CreateObject(*info, name, parent, root);
+  ReadObject(element, child, root);
+  AddChild(*parent, child, name, place);
+}
+
+// True when the object has taken the value. An object is none.
+bool KeepValue(const TXMLNode& element, IKeepsValues* keeper) {
+  const QString name = element.GetName();
+  if (!keeper || element.GetElement() || TSerializationRegistry::FindClass(name).ClassType) return false;
+  const TXMLNode content = element.GetFirstChild();
+  if (!content && name.startsWith(u"action.", Qt::CaseInsensitive)) return false;
+  const bool isCData = content && content.GetKind() == TXMLNodeKind::CData;
+  return keeper->KeepValue({name, ReadXMLText(element),
+                            isCData ? TKeptValue::TForm::CData : TKeptValue::TForm::Text, GetPlace(element)});
 }
 
 void ReadMember(const TXMLNode& element, const std::shared_ptr<TSerializableObject>& object,
-                const std::shared_ptr<TSerializableObject>& root) {
+                IKeepsValues* keeper, const std::shared_ptr<TSerializableObject>& root) {
+  if (KeepValue(element, keeper)) return;
   QString name = element.GetName();
   const TTextPosition place = GetPlace(element);
   if (name.startsWith(u"as.", Qt::CaseInsensitive)) {
@@ -78,9 +103,10 @@ void ReadObject(const TXMLNode& element, const std::shared_ptr<TSerializableObje
                 const std::shared_ptr<TSerializableObject>& root) {
   if (!element.GetFirstChild()) return;
   const TObjectStateScope reading(*object, TObjectState::osReading);
+  auto* const keeper = dynamic_cast<IKeepsValues*>(object.get());
   for (TXMLNode node = element.GetFirstChild(); node; node = node.GetNextSibling()) {
     if (node.GetKind() == TXMLNodeKind::Element)
-      ReadMember(node, object, root);
+      ReadMember(node, object, keeper, root);
     else if (node.GetKind() != TXMLNodeKind::Other && !Trim(node.GetText()).isEmpty())
       ReportUnknownValue(*object, Trim(node.GetText()).toString(), GetPlace(element));
   }
