@@ -3,6 +3,7 @@
 #include <QTemporaryDir>
 
 #include "Actions/Root.h"
+#include "Packages/UserActions/BaseUserAction.h"
 #include "Project/ApplicationInstance.h"
 #include "Project/TestActions.h"
 #include "Utils/Files/FileMutex.h"
@@ -14,7 +15,7 @@ namespace {
 
 class Instance : public testing::Test {
  protected:
-  static void SetUpTestSuite() { TSerializationRegistry::RegisterClasses<TTestAction, TUserAction>(); }
+  static void SetUpTestSuite() { TSerializationRegistry::RegisterClass<TTestAction>(); }
 
   QString Path(const QString& name) const { return Folder.filePath(name); }
   static std::shared_ptr<TKQProject> ProjectOf(const TKQApplication& instance) {
@@ -121,18 +122,18 @@ TEST_F(Instance, KeepsWhatIsOpenWhenAnotherProjectDoesNotOpen) {
   EXPECT_FALSE(instance->GetProjectLoaded());
 }
 
-TEST_F(Instance, DropsActionsWithoutDefinition) {
+TEST_F(Instance, TellsOfActionsWithoutDefinition) {
   const auto saved = Make();
-  const auto defined = AddAction(RootOf(*saved), New<TUserAction>());
-  defined->SetActionTypeID(u"{type}"_s);
-  const auto undefined = AddAction(defined, New<TUserAction>());
+  const auto undefined = New<TKQBaseUserAction>();
+  undefined->SetParent(RootOf(*saved));
+  undefined->SetActionTypeID(u"{type}"_s);
   AddAction(undefined);
-  AddAction(defined);
   saved->SaveProject(Path(u"a.orp5"_s), true);
 
   testing::internal::CaptureStderr();
   const auto opened = Open(u"a.orp5"_s);
-  EXPECT_EQ(testing::internal::GetCapturedStderr(), "Definition not found for : User\n");
+  EXPECT_EQ(testing::internal::GetCapturedStderr(),
+            "Definition not found for : Invalid Action (Action Definition Not Found)\n");
   EXPECT_EQ(ProjectOf(*opened)->GetActionLists().GetStartActionList()->GetActionCount(), 2);
 
   QString missing;
@@ -141,8 +142,8 @@ TEST_F(Instance, DropsActionsWithoutDefinition) {
     raise = true;
   });
   EXPECT_EQ(MessageOf([&] { opened->LoadProject(Path(u"a.orp5"_s)); }),
-            u"KQAP Definition not found for action: User"_s);
-  EXPECT_EQ(missing, u"User"_s);
+            u"KQAP Definition not found for action: Invalid Action (Action Definition Not Found)"_s);
+  EXPECT_EQ(missing, u"Invalid Action (Action Definition Not Found)"_s);
 }
 
 TEST_F(Instance, SavesAllSideFilesBeforeItReportsAnError) {

@@ -31,13 +31,6 @@ class TTestAction : public TKQAction {
   bool Validate(TKQActionValidationError&) override { return !ActionListID.isEmpty(); }
 };
 
-// Its type is defined elsewhere, if at all.
-class TUserAction : public TTestAction, public IKQCustomUserAction {
- public:
-  static void Describe(TClass<TUserAction, TTestAction>& c) { c.StoredAs("test.useraction").Title("User"); }
-  void ReloadFromActionDef() override { SetActionTypeID(u"{reloaded}"_s); }
-};
-
 inline std::shared_ptr<TTestAction> AddAction(const std::shared_ptr<TKQAction>& parent,
                                               std::shared_ptr<TTestAction> action = New<TTestAction>()) {
   action->SetParent(parent);

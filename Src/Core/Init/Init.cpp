@@ -8,6 +8,7 @@
 #include "Options/Register.h"
 #include "Options/Service.h"
 #include "Packages/Service.h"
+#include "Packages/UserActions/Register.h"
 #include "Platform/Signals.h"
 #include "Project/Register.h"
 #include "ProjectObjects/CorvandContext.h"
@@ -34,9 +35,9 @@ void RegisterBasics() { TSerializationRegistry::RegisterClass<TSerializableObjec
 
 // The order matters: later routines build on what earlier ones have registered.
 constexpr TStartUp::TRoutine Routines[] = {
-    Platform::PrepareSignals, TMainThread::Enter, EnsureApplication,      RegisterBasics,
-    RegisterVariables,        RegisterOptions,    RegisterProjectObjects, RegisterActions,
-    RegisterScripting,        RegisterProject,    RegisterCoreActions,
+    Platform::PrepareSignals, TMainThread::Enter,  EnsureApplication,      RegisterBasics,
+    RegisterVariables,        RegisterOptions,     RegisterProjectObjects, RegisterActions,
+    RegisterScripting,        RegisterUserActions, RegisterProject,        RegisterCoreActions,
 };
 
 TStartUp StartUp(Routines);

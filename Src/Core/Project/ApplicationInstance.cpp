@@ -6,10 +6,11 @@
 #include <QFileInfo>
 #include <QScopeGuard>
 
-#include "Actions/Facets.h"
 #include "Actions/Root.h"
 #include "Messaging/Channel.h"
+#include "Packages/UserActions/BaseUserAction.h"
 #include "Serialization/ProjectFormats.h"
+#include "Serialization/Registry.h"
 #include "Serialization/TRXML.h"
 #include "Utils/Constants.h"
 #include "Utils/Files/FileMutex.h"
@@ -23,8 +24,11 @@ namespace Tarvo {
 
 namespace {
 
+// One whose class is unknown as well has been reported by the reader.
 bool IsWithoutDefinition(const TKQAction& action) {
-  return action.GetActionTypeID().isEmpty() && dynamic_cast<const IKQCustomUserAction*>(&action);
+  const auto* const defined = dynamic_cast<const TKQBaseUserAction*>(&action);
+  return defined && !defined->GetActionDef() &&
+         TSerializationRegistry::FindClass(defined->GetSerializeAs()).ClassType;
 }
 
 void ReportWithoutDefinition(const QString& actionName, const TKQAPDefnNotFoundProc& proc) {
@@ -36,16 +40,6 @@ void ReportWithoutDefinition(const QString& actionName, const TKQAPDefnNotFoundP
   if (raise) throw EException(u"KQAP Definition not found for action: "_s + actionName);
 }
 
-void RemoveActionsWithoutDefinition(TKQAction& parent, const TKQAPDefnNotFoundProc& proc) {
-  const auto children = parent.GetChildActions();  // a copy, since some of them leave
-  for (const auto& child : children) {
-    RemoveActionsWithoutDefinition(*child, proc);
-    if (!IsWithoutDefinition(*child)) continue;
-    ReportWithoutDefinition(child->GetActionName(), proc);
-    parent.RemoveChildAction(*child);
-  }
-}
-
 std::shared_ptr<TKQProject> ReadProject(const QString& fileName, const TKQAPDefnNotFoundProc& proc) try {
   const auto reader = TProjectReaderFactory::CreateReader(fileName);
   TFileMutex mutex;
@@ -54,7 +48,9 @@ std::shared_ptr<TKQProject> ReadProject(const QString& fileName, const TKQAPDefn
   mutex.Release();
   Assert(project != nullptr);
   for (const auto& list : project->GetActionLists().ToList())
-    RemoveActionsWithoutDefinition(*list->GetRootAction(), proc);
+    list->VisitActions([&proc](const TKQAction& action) {
+      if (IsWithoutDefinition(action)) ReportWithoutDefinition(action.GetActionName(), proc);
+    });
   project->SetFileName(fileName);
   project->SetModified(reader->GetIsModified());
   return project;

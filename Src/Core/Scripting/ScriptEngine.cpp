@@ -33,7 +33,7 @@ bool TKQScriptEngine::Attempt(const QString& scriptName, const std::function<voi
   } catch (...) {
     messages.push_back(CurrentExceptionMessage());
   }
-  if (!FAction) throw EException(messages.Join(u"\r\n"));
+  if (!FAction || !FAction->GetActionContext()) throw EException(messages.Join(u"\r\n"));
   for (const QString& message : messages) SendLogMessage(message, TStatusTag::Error);
   return false;
 }

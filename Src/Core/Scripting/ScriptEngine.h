@@ -22,7 +22,7 @@ class TKQScriptEngine : public IKQActionScriptEngine {
 
   void SendLogMessage(const QString& text, TStatusTag tag) const;  // nothing without an action
   // Does the work of a script. False when it raises: the action has the reason and the place as messages
-  // then. Without an action, they are raised.
+  // then. Without an action that runs, they are raised.
   bool Attempt(const QString& scriptName, const std::function<void()>& work) const;
   static QString DescribeError(const EScriptError& error);  // who has raised it, and what it is
 

@@ -1,0 +1,410 @@
+// The type, the run and editing. UserActionStorage.cpp has what files hold of an action.
+#include "Packages/UserActions/BaseUserAction.h"
+
+#include <cstdio>
+
+#include <QScopeGuard>
+
+#include "Actions/RunAs.h"
+#include "Actions/ValidationErrors.h"
+#include "Options/OptionsObject.h"
+#include "Packages/Service.h"
+#include "Packages/UserActions/Register.h"
+#include "ProjectObjects/StringsObject.h"
+
+namespace Tarvo {
+
+namespace {
+
+using enum TKQUserActionBaseType;
+
+constexpr QStringView ActionNameTag = u"Action Name";
+
+// The text between the two marks, without them; the rest begins behind it. None when there is no such tag at
+// the beginning.
+std::optional<QStringView> TakeTag(QStringView& rest, QStringView start, QStringView end) {
+  if (!rest.startsWith(start)) return std::nullopt;
+  const qsizetype length = rest.indexOf(end, start.size());
+  if (length < 0) return std::nullopt;
+  const QStringView tag = rest.sliced(start.size(), length - start.size());
+  rest = rest.sliced(length + end.size());
+  return tag;
+}
+
+bool IsSet(const std::optional<TStoredProperty>& property) try {
+  if (!property) return false;
+  switch (property->Definition->PropertyType) {
+    case TKQUserActionPropertyType::ptInteger:
+      return property->GetValue().ToInteger() != 0;
+    case TKQUserActionPropertyType::ptBoolean:
+      return property->GetValue().ToBoolean();
+    case TKQUserActionPropertyType::ptDateTime:
+    case TKQUserActionPropertyType::ptDouble:
+      return property->GetValue().ToDouble() != 0;
+    case TKQUserActionPropertyType::ptString:
+    case TKQUserActionPropertyType::ptStrings:
+      break;
+  }
+  return !property->Text.isEmpty();
+} catch (const EConvertError&) {
+  return false;
+}
+
+QString ShownValue(const std::optional<TStoredProperty>& property) {
+  if (!property || property->Definition->Encrypted) return {};
+  return property->Text.isEmpty() ? property->GetValue().ToText() : property->Text;
+}
+
+// "Copy {Source}{?Overwrite: (overwrite):?}": values of properties, and texts for those that are set or not.
+QString FormatDescription(QStringView format, const QString& actionName, const TPropertyStore& properties) {
+  QString text;
+  while (!format.isEmpty()) {
+    if (const auto condition = TakeTag(format, u"{?", u"?}")) {
+      const qsizetype first = condition->indexOf(u':');
+      if (first < 0) {
+        text += FormatDescription(*condition, actionName, properties);
+        continue;
+      }
+      const QStringView texts = condition->sliced(first + 1);
+      const qsizetype second = texts.indexOf(u':');
+      const bool isSet = IsSet(properties.FindProperty(condition->first(first)));
+      const QStringView chosen = isSet        ? (second < 0 ? texts : texts.first(second))
+                                 : second < 0 ? QStringView()
+                                              : texts.sliced(second + 1);
+      text += FormatDescription(chosen, actionName, properties);
+    } else if (const auto name = TakeTag(format, u"{", u"}")) {
+      text += SameAscii(*name, ActionNameTag) ? actionName : ShownValue(properties.FindProperty(*name));
+    } else {
+      text += format[0];
+      format = format.sliced(1);
+    }
+  }
+  return text;
+}
+
+void ShowError(const QString& text) { std::fprintf(stderr, "%s\n", qUtf8Printable(text)); }
+
+}  // namespace
+
+void TKQBaseUserAction::Describe(TClass<TKQBaseUserAction, TKQAction>& c) {
+  using T = TKQBaseUserAction;
+  c.StoredAs("action.userdefined");
+  c.FormerClass("TKQScriptBasedAction").FormerClass("TKQComBasedAction").FormerClass("TKQDotNetCustomAction");
+  c.Property("Description", &T::GetStoredDescription, &T::SetReadDescription).Stored(&T::IsOwnDescription);
+  c.Property("ActionLogTitle", &T::GetStoredLogTitle, &T::SetReadLogTitle).Stored(&T::IsOwnLogTitle);
+  c.Property("PropertyStore", &T::GetPropertyStore).NotShown();
+  c.Property("EnableTimeout", &T::GetEnableTimeout, &T::SetEnableTimeout)
+      .Caption("Enable Timeout")
+      .Help("Enables a timeout on the executable.");
+  c.Property("TimeoutLength", &T::FTimeoutLength)
+      .Caption("Timeout Length")
+      .Help("Timeout length in minutes.");
+  c.Property("TerminateOnTimeout", &T::FTerminateOnTimeout);
+  c.Property("CustomActionName", &T::GetCustomActionName, &T::SetCustomActionName).ReadOnly();
+  T::DescribeRunAs(c);
+
+  c.Property("CustomActionCopyright", &T::GetCustomActionCopyright).Public();
+  c.Property("CustomActionAuthor", &T::GetCustomActionAuthor).Public();
+}
+
+// The type.
+
+void TKQBaseUserAction::SetActionTypeID(const QString& id) {
+  const auto definition = CustomActionServices().GetActionDef(id);
+  if (definition && definition == FDefinition) return;
+  const bool isKnown = definition && CustomActionBackend(definition->ActionImplType);
+  TKQAction::SetActionTypeID(isKnown ? TKQCustomActionServices::ResolveActionTypeAlias(id) : id);
+  Bind(isKnown ? definition : nullptr);
+}
+
+void TKQBaseUserAction::Bind(const std::shared_ptr<const TKQUserActionDef>& definition) {
+  const auto package = definition ? CustomActionServices().GetActionPackageDef(GetActionTypeID()) : nullptr;
+  const bool hadScripts = FDefinition || ActionHasScript() || ActionHasCondition();
+  const auto scripts = hadScripts ? GetScripts() : std::vector<std::shared_ptr<TBuildScript>>();
+  FDefinition = definition;
+  FLastLoadedFromActionDef = package ? package->LastLoaded : TDateTime();
+
+  const auto store = std::make_shared<TPropertyStore>();
+  if (definition) store->Define(definition, definition->Properties);
+  FPropertyStore = store;
+
+  // The events of the type are others now.
+  ClearScripts();
+  for (const auto& script : scripts)
+    if (!script->IsBlank() || GetScriptByName(script->GetName())) AddChildObject(script);
+}
+
+void TKQBaseUserAction::ReloadFromActionDef() {
+  const auto package = CustomActionServices().GetActionPackageDef(GetActionTypeID());
+  if (FDefinition && package && package->LastLoaded <= FLastLoadedFromActionDef) return;
+  const auto definition = CustomActionServices().GetActionDef(GetActionTypeID());
+  if (!definition || !CustomActionBackend(definition->ActionImplType)) return LoseDefinition();
+
+  const TObjectStateScope reading(*this, TObjectState::osReading);
+  const auto before = FPropertyStore->GetProperties();
+  KeepOwnTexts();
+  Bind(definition);
+  for (const TStoredProperty& property : before) {
+    try {
+      FPropertyStore->SetText(property.GetName(), property.Text);
+    } catch (const EConvertError&) {  // the type of the value has changed
+    }
+  }
+  ApplyKeptValues();
+}
+
+TKQUserActionBaseType TKQBaseUserAction::GetBaseActionType() const {
+  return FDefinition ? FDefinition->BaseType : StandardAction;
+}
+
+TKQActionType TKQBaseUserAction::GetActionType() const {
+  switch (GetBaseActionType()) {
+    case IteratorAction:
+      return TKQActionType::atIteratorAction;
+    case DecisionAction:
+      return TKQActionType::atIfThenAction;
+    case StandardAction:
+    case ExecuteProgramAction:
+      break;
+  }
+  return TKQActionType::atStandardAction;
+}
+
+const QString& TKQBaseUserAction::GetCustomActionName() const {
+  return FDefinition ? FDefinition->Name : FCustomActionName;
+}
+
+QString TKQBaseUserAction::GetActionName() const {
+  const QString& name = GetCustomActionName();
+  return name.isEmpty() ? u"Invalid Action (Action Definition Not Found)"_s : name;
+}
+
+QString TKQBaseUserAction::GetFormattedDescription() const {
+  if (!FDefinition || FDefinition->DescriptionFormat.isEmpty()) return GetActionName();
+  return FormatDescription(FDefinition->DescriptionFormat, FDefinition->Name, *FPropertyStore)
+      .replace(u"\r\n"_s, u" "_s);
+}
+
+QString TKQBaseUserAction::GetQuickHelpFilename() const {
+  return FDefinition ? FDefinition->QuickHelpFilename : QString();
+}
+int TKQBaseUserAction::GetHelpTopicID() const { return FDefinition ? FDefinition->HelpTopicID : -1; }
+QString TKQBaseUserAction::GetCustomActionCopyright() const {
+  return FDefinition ? FDefinition->Copyright : QString();
+}
+QString TKQBaseUserAction::GetCustomActionAuthor() const {
+  return FDefinition ? FDefinition->Author : QString();
+}
+
+// Events.
+
+TStringList TKQBaseUserAction::GetCustomEvents() const {
+  TStringList names;
+  if (FDefinition)
+    for (const TKQUserActionEventDef& event : FDefinition->Events) names.push_back(event.Name);
+  return names;
+}
+
+void TKQBaseUserAction::AddActionScripts(TStringList& names) const {
+  TKQAction::AddActionScripts(names);
+  for (const QString& name : GetCustomEvents()) names.EnsureInList(name);
+}
+
+void TKQBaseUserAction::InitialiseScriptParams(const TBuildScript& script, TScriptParams& params) const {
+  TKQAction::InitialiseScriptParams(script, params);
+  const auto* const event = FDefinition ? FDefinition->Events.Find(script.GetName()) : nullptr;
+  if (!event) return;
+  params = {{u"Action"_s}, {u"ActionProperties"_s, TScriptParamType::ptConst, u"PropertyStore"_s}};
+  params.insert(params.end(), event->Parameters.begin(), event->Parameters.end());
+}
+
+// The run.
+
+std::shared_ptr<ICustomActionBackend> TKQBaseUserAction::CreateBackend() {
+  return CustomActionBackend(FDefinition->ActionImplType)(*this, FDefinition);
+}
+
+bool TKQBaseUserAction::Execute() {
+  FDecision = false;
+  if (!FDefinition) throw EFailAction(u"Action Definition Missing for this Action!"_s);
+  const auto context = New<TCustomActionExecuteContext>(*this);
+  const auto end = qScopeGuard([&context] { context->Detach(); });
+  try {
+    const bool result = ExecuteBackend(context);
+    if (GetBaseActionType() != DecisionAction) return result;
+    FDecision = result;
+    SetActionStatus(result ? TKQActionStatus::bsRunning : TKQActionStatus::bsCompletedSkipped);
+    FDecision = result;
+    return true;
+  } catch (const EFailAction&) {
+    throw;
+  } catch (const std::exception&) {
+    throw EFailAction(u"Error executing action : "_s + CurrentExceptionMessage());
+  }
+}
+
+bool TKQBaseUserAction::ExecuteBackend(const std::shared_ptr<TCustomActionExecuteContext>& context) {
+  const auto backend = CreateBackend();
+  auto* const action = dynamic_cast<ICustomAction*>(backend.get());
+  if (!action) throw EFailAction(u"Action does not implement IKQCustomAction interface!"_s);
+  FRunning.Set({backend, context});
+  const auto end = qScopeGuard([this] {
+    SetCanTerminate(false);
+    FRunning.Set({});
+  });
+  SetCanTerminate(action->GetCanTerminate());
+  return action->Execute(*context);
+}
+
+// The backend stays alive for this call, even when the run ends meanwhile.
+void TKQBaseUserAction::TerminateAction() {
+  const bool canTerminate = GetCanTerminate();
+  TKQAction::TerminateAction();
+  const TRunningBackend running = FRunning.Get();
+  auto* const action = dynamic_cast<ICustomAction*>(running.Backend.get());
+  if (!action || !canTerminate) return;
+  try {
+    action->Terminate(*running.Context);
+  } catch (const std::exception&) {
+    LogError(u"Error terminating action : "_s + CurrentExceptionMessage());
+  }
+}
+
+void TKQBaseUserAction::AfterExecute(bool result) {
+  TKQAction::AfterExecute(result);
+  FDecision = FDecision && result;
+}
+
+void TKQBaseUserAction::SetActionStatus(TKQActionStatus status) {
+  if (status == TKQActionStatus::bsReady) FDecision = false;  // every start begins with it
+  TKQAction::SetActionStatus(status);
+}
+
+void TKQBaseUserAction::GetNextActionSource(TKQNextActionSourceState state, TKQNextAction& next) {
+  if (GetBaseActionType() == DecisionAction && state == TKQNextActionSourceState::nsBeforeChildren &&
+      !FDecision)
+    next = TKQNextAction::naDelegateToParent;
+}
+
+// Programs.
+
+bool TKQBaseUserAction::GetCanTimeout() const { return GetBaseActionType() == ExecuteProgramAction; }
+
+// Editing.
+
+template <class TFacet, class F>
+void TKQBaseUserAction::CallDesignTime(F call) {
+  const auto backend = CreateBackend();
+  auto* const facet = dynamic_cast<TFacet*>(backend.get());
+  if (!facet) return;
+  const auto context = New<TCustomActionDesignTimeContext>(*this);
+  const auto end = qScopeGuard([&context] { context->Detach(); });
+  call(*facet, *context);
+}
+
+void TKQBaseUserAction::TellLoaded() {
+  try {
+    CallDesignTime<ICustomActionDesignTime>([](auto& backend, auto& context) { backend.OnLoaded(context); });
+  } catch (const std::exception&) {
+    ShowError(u"Error occured in OnLoaded action event:\r\n"_s + CurrentExceptionMessage());
+  }
+}
+
+void TKQBaseUserAction::Updated() {
+  TKQAction::Updated();
+  if (!FDefinition) throw EException(u"[PropertiesChanged] Action Definition Missing for this Action!"_s);
+  try {
+    CallDesignTime<ICustomActionDesignTime>(
+        [](auto& backend, auto& context) { backend.OnPropertiesChanged(context); });
+  } catch (const std::exception&) {
+    throw EException(u"Error calling OnPropertiesChanged : "_s + CurrentExceptionMessage());
+  }
+}
+
+void TKQBaseUserAction::RenameVariableReference(const TStringList& names) {
+  if (!FDefinition) return;
+  try {
+    const auto renames = New<TStringsObject>();
+    renames->SetItems(names);
+    CallDesignTime<ICustomActionRenameVariables>(
+        [&](auto& backend, auto& context) { backend.OnRenameVariables(context, renames); });
+  } catch (const std::exception&) {
+    ShowError(u"Error occured in OnRenameVariables action event:\r\n"_s + CurrentExceptionMessage());
+  }
+}
+
+bool TKQBaseUserAction::Validate(TKQActionValidationError& error) {
+  if (!FDefinition) {
+    error.AddError(u"Action"_s, u"Action Definition (kqap) Missing for this action."_s);
+    return false;
+  }
+  FValidationError = &error;
+  const auto context = New<TCustomActionValidateContext>(*this);
+  const auto end = qScopeGuard([&] {
+    context->Detach();
+    FValidationError = nullptr;
+  });
+  try {
+    const auto backend = CreateBackend();
+    auto* const action = dynamic_cast<ICustomAction*>(backend.get());
+    if (action) return action->Validate(*context);
+    error.AddError(u"Error"_s, u"Action does not implement IKQCustomAction interface!"_s);
+  } catch (const std::exception&) {
+    error.AddError(u"Error Validating action :"_s, CurrentExceptionMessage().replace(u"\r\n"_s, u" "_s));
+  }
+  return false;
+}
+
+void TKQBaseUserAction::AddValidationErrorMessage(const QString& name, const QString& message) {
+  if (FValidationError) FValidationError->AddError(name, message);
+}
+
+void TKQBaseUserAction::AddOptionsValidationError(const QString& message, const TKQOptionsObject& options) {
+  if (!FValidationError) return;
+  QString name = Trim(options.GetOptionsName()).toString();
+  if (!name.contains(u"options", Qt::CaseInsensitive)) name += u" Options"_s;
+  FValidationError->AddError(name, message, options.GetOptionsName());
+}
+
+void TKQBaseUserAction::GetHiddenProperties(TStringList& properties) const {
+  TKQAction::GetHiddenProperties(properties);
+  if (!GetCanTimeout())
+    properties.insert(properties.end(), {u"EnableTimeout"_s, u"TimeoutLength"_s, u"TerminateOnTimeout"_s});
+  for (const TStoredProperty& property : FPropertyStore->GetProperties())
+    if (property.Definition->IsHidden) properties.push_back(property.GetName());
+}
+
+void TKQBaseUserAction::GetReadOnlyProperties(TStringList& properties) const {
+  TKQAction::GetReadOnlyProperties(properties);
+  for (const TStoredProperty& property : FPropertyStore->GetProperties())
+    if (property.Definition->IsReadOnly) properties.push_back(property.GetName());
+}
+
+void TKQBaseUserAction::GetNonSearchProperties(TStringList& properties) const {
+  TKQAction::GetNonSearchProperties(properties);
+  properties.insert(properties.end(), {u"ActionTypeID"_s, u"CustomActionName"_s});
+}
+
+void TKQBaseUserAction::GetPropertyAlias(TStringList& aliases) const {
+  TKQAction::GetPropertyAlias(aliases);
+  TStringList categories;
+  for (const TStoredProperty& property : FPropertyStore->GetProperties())
+    categories.EnsureInList(property.Definition->Category);
+  for (const QString& category : categories) {
+    aliases.push_back(u'[' + (category.isEmpty() ? GetActionName() : category) + u']');
+    for (const TStoredProperty& property : FPropertyStore->GetProperties()) {
+      const QString& alias = property.Definition->Alias;
+      if (property.Definition->Category == category)
+        aliases.push_back(property.GetName() + (alias.isEmpty() ? QString() : u'=' + alias));
+    }
+  }
+}
+
+void TKQBaseUserAction::GetPropertyHelp(TStringList& help) const {
+  TKQAction::GetPropertyHelp(help);
+  for (const TStoredProperty& property : FPropertyStore->GetProperties())
+    if (!property.Definition->Description.isEmpty())
+      help.push_back(property.GetName() + u'=' + property.Definition->Description);
+}
+
+}  // namespace Tarvo

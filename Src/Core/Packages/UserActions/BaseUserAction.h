@@ -1,0 +1,141 @@
+// The actions whose types are defined by action packages.
+#pragma once
+
+#include <algorithm>
+
+#include "Packages/ActionDef.h"
+#include "Packages/UserActions/Interfaces.h"
+#include "Serialization/KeptValues.h"
+
+namespace Tarvo {
+
+// One class stands for all types. What differs from type to type comes from the definition; what the action
+// does is up to a backend, which is made for each call.
+//
+// When this process has no definition of the type, the action still keeps all that a file has of it, and is
+// written as it was. It fails when it runs.
+class TKQBaseUserAction : public TKQAction,
+                          public ISerializeAs,
+                          public ICustomPropertyObject,
+                          public IKeepsValues,
+                          public IKQCustomUserAction,
+                          public IKQCustomActionEvents,
+                          public IKQActionValidation,
+                          public IHasPropertyStore,
+                          public IKQTimeoutAction,
+                          public IDecisionAction,
+                          public IActionRenameVariableReferences {
+ public:
+  static void Describe(TClass<TKQBaseUserAction, TKQAction>& c);
+
+  // The type.
+  void SetActionTypeID(const QString& id) override;
+  std::shared_ptr<const TKQUserActionDef> GetActionDef() const { return FDefinition; }  // none: it is missing
+  void ReloadFromActionDef() override;
+  TKQUserActionBaseType GetBaseActionType() const;  // a standard action when the definition is missing
+  TKQActionType GetActionType() const override;
+  QString GetActionName() const override;
+  QString GetFormattedDescription() const override;
+  QString GetQuickHelpFilename() const override;
+  int GetHelpTopicID() const override;
+  QString GetCustomActionCopyright() const;
+  QString GetCustomActionAuthor() const;
+
+  std::shared_ptr<TPropertyStore> GetPropertyStore() const override { return FPropertyStore; }
+  TStringList GetCustomEvents() const override;
+  void InitialiseScriptParams(const TBuildScript& script, TScriptParams& params) const override;
+
+  // Programs that the action runs.
+  bool GetCanTimeout() const override;
+  bool CanImpersonateUser() const override { return GetCanTimeout(); }
+  bool GetEnableTimeout() const override { return FEnableTimeout && GetCanTimeout(); }
+  void SetEnableTimeout(bool enable) override { FEnableTimeout = enable; }
+  int GetTimeoutLength() const override { return int(FTimeoutLength); }
+  void SetTimeoutLength(int minutes) override { FTimeoutLength = quint32(std::max(minutes, 0)); }
+
+  // Decisions.
+  bool TestResult() const override { return FDecision; }
+  void SetActionStatus(TKQActionStatus status) override;
+  void TerminateAction() override;
+
+  // Storage.
+  void CreateEx(const std::shared_ptr<TSerializableObject>& parent, const QString& originalClass) override;
+  void Loaded() override;
+  QString GetSerializeAs() const override;
+  void UpdateProperty(const QString& name, const QString& value) override;
+  bool HasProperty(const QString& name) const override;
+  void WriteProperties(ICustomPropertyWriter& writer) const override;
+  bool KeepValue(const TKeptValue& value) override;
+  std::vector<TKeptValue> GetKeptValues() const override;
+  bool IsKept(const TPropertyInfo& property) const override;
+  void CopyKeptValues(const IKeepsValues& from) override;
+
+  // Editing.
+  void GetHiddenProperties(TStringList& properties) const override;
+  void GetReadOnlyProperties(TStringList& properties) const override;
+  void GetNonSearchProperties(TStringList& properties) const override;
+  void GetPropertyAlias(TStringList& aliases) const override;
+  void GetPropertyHelp(TStringList& help) const override;
+  void Updated() override;
+  void RenameVariableReference(const TStringList& names) override;
+  void AddValidationErrorMessage(const QString& name, const QString& message) override;
+  void AddOptionsValidationError(const QString& message, const TKQOptionsObject& options) override;
+
+ protected:
+  bool Execute() override;
+  void AfterExecute(bool result) override;
+  void GetNextActionSource(TKQNextActionSourceState state, TKQNextAction& next) override;
+  bool Validate(TKQActionValidationError& error) override;
+  void AddActionScripts(TStringList& names) const override;
+
+ private:
+  struct TRunningBackend {
+    std::shared_ptr<ICustomActionBackend> Backend;
+    std::shared_ptr<TCustomActionExecuteContext> Context;
+  };
+  // A value that a file has and the type cannot use.
+  struct TUnusedValue {
+    QString Name, Text;
+    QString Instead;  // what the property has in its place
+  };
+
+  void Bind(const std::shared_ptr<const TKQUserActionDef>& definition);
+  void LoseDefinition();
+  void ApplyKeptValues();
+  void RememberLoadedTexts();
+  void TakeReadTexts();
+  void SetReadDescription(const QString& description);
+  void SetReadLogTitle(const QString& title);
+  QString GetStoredDescription() const;
+  QString GetStoredLogTitle() const;
+  bool IsOwnDescription() const;
+  bool IsOwnLogTitle() const;
+  void KeepOwnTexts();
+  const QString& GetCustomActionName() const;
+  void SetCustomActionName(const QString& name) { FCustomActionName = name; }
+
+  std::shared_ptr<ICustomActionBackend> CreateBackend();
+  bool ExecuteBackend(const std::shared_ptr<TCustomActionExecuteContext>& context);
+  template <class TFacet, class F>
+  void CallDesignTime(F call);
+  void TellLoaded();
+
+  std::shared_ptr<const TKQUserActionDef> FDefinition;
+  TDateTime FLastLoadedFromActionDef;  // when its package was loaded
+  std::shared_ptr<TPropertyStore> FPropertyStore = std::make_shared<TPropertyStore>();
+  QString FCustomActionName, FStoredName;  // as the file has them
+
+  std::vector<TKeptValue> FKeptValues;  // of an action without definition
+  std::vector<QString> FLoadedTexts;    // what the class made of them, in the order of the class table
+  std::vector<TUnusedValue> FUnusedValues;
+  // Until all is known that they are compared with: without a definition, they stay.
+  std::optional<QString> FReadDescription, FReadLogTitle;
+
+  quint32 FTimeoutLength = 2;  // in minutes
+  bool FEnableTimeout = false, FTerminateOnTimeout = true;
+  bool FDecision = false;
+  TKQActionValidationError* FValidationError = nullptr;  // while it is validated
+  TGuarded<TRunningBackend> FRunning;
+};
+
+}  // namespace Tarvo

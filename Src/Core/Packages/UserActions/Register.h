@@ -1,0 +1,15 @@
+#pragma once
+
+#include "Packages/ActionDef.h"
+#include "Packages/UserActions/Interfaces.h"
+
+namespace Tarvo {
+
+void RegisterUserActions();
+
+// What makes the implementations of that kind; none when this process cannot run them.
+TCustomActionBackendFactory CustomActionBackend(TKQUserActionImplType type);
+// To be called before packages are loaded.
+void RegisterCustomActionBackend(TKQUserActionImplType type, TCustomActionBackendFactory factory);
+
+}  // namespace Tarvo

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "Packages/UserActions/Interfaces.h"
+
+namespace Tarvo {
+
+// Action types that consist of scripts: each operation is the script of a fixed name.
+std::shared_ptr<ICustomActionBackend> CreateScriptBackend(
+    TKQAction& action, const std::shared_ptr<const TKQUserActionDef>& definition);
+
+}  // namespace Tarvo

@@ -1,0 +1,283 @@
+#include <QTemporaryDir>
+
+#include "Actions/Root.h"
+#include "Actions/ValidationErrors.h"
+#include "Packages/Service.h"
+#include "Packages/UserActions/BaseUserAction.h"
+#include "Packages/UserActions/Register.h"
+#include "Project/ApplicationInstance.h"
+#include "RunActions.h"
+#include "Support.h"
+#include "Utils/Files/Files.h"
+
+namespace Tarvo {
+namespace {
+
+using testing::AllOf;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::Not;
+
+using enum TKQUserActionBaseType;
+using enum TKQUserActionPropertyType;
+
+// Types of one package, which tests change and then load.
+class UserActions : public testing::Test {
+ protected:
+  UserActions() { RegisterUserActions(); }
+  ~UserActions() override { CustomActionServices().ShutDown(); }
+
+  static TKQUserActionDef& Add(TKQUserActionPackageDef& package, const QString& name,
+                               TKQUserActionBaseType type = StandardAction) {
+    TKQUserActionDef& action = package.AddAction(name);
+    action.ActionID = u"{TypeOf"_s + name + u'}';
+    action.SerializeAs = u"action.my"_s + LowerAscii(name);
+    action.SetActionImplType(TKQUserActionImplType::atScript);
+    action.BaseType = type;
+    action.ResetScripts();
+    return action;
+  }
+  static void SetScript(TKQUserActionDef& action, QStringView name, const QString& code) {
+    action.Scripts.Find(name)->Code = code;
+  }
+  static void AddProperty(TKQUserActionDef& action, const QString& name, TKQUserActionPropertyType type,
+                          const QString& value = {}) {
+    TKQUserActionPropertyDef& property = action.Properties.Add(name);
+    property.PropertyType = type;
+    property.DefaultValue = value;
+  }
+  void Load(TKQUserActionPackageDef& package) const {
+    const QString file = PathOf(u"Test.pkg"_s);
+    package.SaveToFile(file);
+    CustomActionServices().UnloadPackage(file);
+    CustomActionServices().LoadPackages({}, false, file);
+  }
+  void LoadFlaky() const {
+    TKQUserActionPackageDef package(u"Test"_s);
+    TKQUserActionDef& action = Add(package, u"Flaky"_s);
+    SetScript(action, u"OnExecute", u"return false;"_s);
+    AddProperty(action, u"Loud"_s, ptBoolean);
+    action.DescriptionFormat = u"{Action Name}{?Loud:!:?}"_s;
+    Load(package);
+  }
+  static QString Text(const QString& type, const QStringList& properties = {}, const QString& children = {}) {
+    return ActionText(u"action.my"_s + LowerAscii(type),
+                      QStringList{u"actiontypeid = \"{TypeOf"_s + type + u"}\""_s} + properties, children);
+  }
+  QString PathOf(const QString& name) const { return FFolder.filePath(name); }
+
+ private:
+  const QTemporaryDir FFolder;
+};
+
+TEST_F(UserActions, RunLikeBuiltInOnes) {
+  LoadFlaky();
+  const QString retry = ActionText(u"action.script"_s,
+                                   {u"name = OnRetry"_s, u"script = \"AllowRetry = (CurrentRetry < 2);\""_s});
+  EXPECT_THAT(
+      RunActions(
+          {}, Text(u"Flaky"_s, {u"maxretryattempts = 3"_s, u"retrypauseinterval = 0"_s, u"as.loud = True"_s},
+                   retry)),
+      ElementsAre(u"Flaky!"_s, u"  Warning: Retrying action (1 of 3)..."_s, u"The run has failed."_s));
+}
+
+TEST_F(UserActions, GiveScriptsAContext) {
+  TKQUserActionPackageDef package(u"Test"_s);
+  package.SetCommonScript(u"JavaScript"_s, u"function ofPackage() { return 'package'; }"_s);
+  TKQUserActionDef& action = Add(package, u"Talk"_s);
+  AddProperty(action, u"Secret"_s, ptString);
+  action.Properties.back().Encrypted = true;
+  AddProperty(action, u"Count"_s, ptInteger, u"3"_s);
+  TKQUserActionEventDef& event = action.Events.Add(u"OnTalk"_s);
+  event.Parameters.Add(u"Text"_s).ParamType = TScriptParamType::ptVar;
+  SetScript(action, u"CommonScript", u"function ofAction() { return 'action'; }"_s);
+  SetScript(
+      action, u"OnExecute",
+      u"Context.SendLogMessage(ofAction() + ' ' + ofPackage());"
+      "Context.SendLogMessage('Count ' + (Context.Count + 1) + ' ' + Context.PropertyStore.count);"
+      "Context.SetVariable('V', Context.ExpandExpression('%V%x'));"
+      "var talk = Context.GetScriptEvents().ActionEventsByName('OnTalk');"
+      "Context.ExecuteScriptEvent('OnTalk');"
+      "Context.SendLogMessage(talk.ParameterValues('Text') + ' ' + Context.ExecuteScriptEvent('None'));"_s);
+  Load(package);
+  const QString script = ActionText(
+      u"action.script"_s, {u"name = OnTalk"_s, u"script = \"Text = 'said ' + ActionProperties.Count;\""_s});
+  EXPECT_THAT(RunActions({{.Name = u"V"_s, .DefaultValue = u"v"_s}}, Text(u"Talk"_s, {}, script)),
+              ElementsAre(u"Talk"_s, u"  Information: action package"_s, u"  Information: Count 4 3"_s,
+                          u"  Information: said 3 false"_s, u"The run has succeeded."_s));
+}
+
+TEST_F(UserActions, SayWhyTheyFail) {
+  TKQUserActionPackageDef package(u"Test"_s);
+  SetScript(Add(package, u"Throws"_s), u"OnExecute", u"nothing.at.all();"_s);
+  SetScript(Add(package, u"Blank"_s), u"OnExecute", u" "_s);
+  Load(package);
+  const auto throws = RunActions({}, Text(u"Throws"_s));
+  EXPECT_THAT(throws, Contains(u"  Error: Error Executing script : OnExecute"_s));
+  EXPECT_THAT(
+      RunActions({}, Text(u"Blank"_s)),
+      ElementsAre(u"Blank"_s, u"  Error: Action OnExecute Script is empty!"_s, u"The run has failed."_s));
+}
+
+TEST_F(UserActions, Decide) {
+  TKQUserActionPackageDef package(u"Test"_s);
+  TKQUserActionDef& action = Add(package, u"Choose"_s, DecisionAction);
+  AddProperty(action, u"Answer"_s, ptBoolean);
+  SetScript(action, u"OnExecute", u"return Context.Answer;"_s);
+  Load(package);
+  const auto run = [](const QString& answer) {
+    return RunActions(
+        {}, Text(u"Choose"_s, {u"as.answer = "_s + answer},
+                 ActionText(u"action.comment"_s) + ActionText(u"action.group"_s, {u"description = Yes"_s})) +
+                ActionText(u"action.else"_s, {}, ActionText(u"action.group"_s, {u"description = No"_s})));
+  };
+  EXPECT_THAT(run(u"True"_s), AllOf(Contains(u"  Yes"_s), Not(Contains(u"  No"_s))));
+  EXPECT_THAT(run(u"False"_s), AllOf(Contains(u"  No"_s), Not(Contains(u"  Yes"_s))));
+}
+
+TEST_F(UserActions, DescribeThemselves) {
+  TKQUserActionPackageDef package(u"Test"_s);
+  TKQUserActionDef& action = Add(package, u"Copy"_s);
+  AddProperty(action, u"Source"_s, ptString, u"a.txt"_s);
+  AddProperty(action, u"Count"_s, ptInteger);
+  AddProperty(action, u"Password"_s, ptString, u"secret"_s);
+  action.Properties.back().Encrypted = true;
+  const struct {
+    QString Format, Count, Text;
+  } cases[] = {{{}, u"0"_s, u"Copy"_s},
+               {u"{action name} {Source}{?Count: (many)?}"_s, u"0"_s, u"Copy a.txt"_s},
+               {u"{Action Name} {Source}{?Count: (many)?}"_s, u"3"_s, u"Copy a.txt (many)"_s},
+               {u"{?Count:many:none?} {?Missing:yes:no?} {?NoColon?}"_s, u"0"_s, u"none no NoColon"_s},
+               {u"<{Password}{Missing}> {open"_s, u"1"_s, u"<> {open"_s}};
+  for (const auto& [format, count, text] : cases) {
+    action.DescriptionFormat = format;
+    Load(package);
+    const auto object = New<TKQBaseUserAction>();
+    object->SetActionTypeID(action.ActionID);
+    object->GetPropertyStore()->SetText(u"count", count);
+    EXPECT_EQ(object->GetDescription(), text);
+  }
+}
+
+// What a process without the package makes of a project.
+class MissingTypes : public UserActions {
+ protected:
+  static QString Project(const QString& actions) {
+    return ActionText(
+        u"project"_s, {},
+        ActionText(u"target"_s, {u"name = Default"_s}, ActionText(u"rootaction"_s, {}, actions)));
+  }
+  std::shared_ptr<TKQApplication> Open(const QString& text, const QString& name = u"a.orp5"_s) const {
+    TFileWriter::SaveToFile(PathOf(name), text, true, TTextEncoding::Utf16LE);
+    const auto instance = NewApplicationInstance();
+    instance->LoadProject(PathOf(name));
+    return instance;
+  }
+  QString Saved(TKQApplication& instance, const QString& name) const {
+    instance.SaveProject(PathOf(name), true);
+    return TFileReader::LoadFromFile(PathOf(name)).Text;
+  }
+  // As if the type had never been there.
+  static QString Forget(QString text) {
+    return text.replace(u"action.myflaky"_s, u"action.gone"_s).replace(u"{TypeOfFlaky}"_s, u"{Gone}"_s);
+  }
+};
+
+TEST_F(MissingTypes, ComeThroughUnchanged) {
+  LoadFlaky();
+  const QString script =
+      ActionText(u"action.script"_s, {u"name = OnRetry"_s, u"script = \"AllowRetry = false;\""_s});
+  const auto known = Open(Project(Text(
+      u"Flaky"_s,
+      {u"description = Flaky"_s, u"actionlogtitle = Flaky"_s, u"maxretryattempts = 3"_s, u"as.loud = True"_s},
+      script + Text(u"Flaky"_s) + ActionText(u"action.comment"_s))));
+  for (const QString& extension : {u".orp5"_s, u".orx5"_s}) {
+    const QString text = Forget(Saved(*known, u"known"_s + extension));
+    EXPECT_TRUE(text.contains(u"action.gone"_s));
+    testing::internal::CaptureStderr();
+    const auto opened = Open(text, u"gone"_s + extension);
+    EXPECT_TRUE(testing::internal::GetCapturedStderr().starts_with("class : action.gone not registered"));
+    EXPECT_EQ(Saved(*opened, u"again"_s + extension), text);
+  }
+}
+
+TEST_F(MissingTypes, AreToldFromOtherUnknownObjects) {
+  const QString plugIn =
+      ActionText(u"action.ftp"_s, {u"description = ftp"_s, u"host = \"a b\""_s, u"id = 1"_s, u"port = \"\""_s,
+                                   u"rules >\nbeginscript\n  if (a) {\n    b();\n  }\nendscript"_s});
+  const QString odd = ActionText(u"Deploy"_s, {u"note = actiontypeid"_s, u"actiontypeid = {D}"_s}, plugIn);
+  const QString unknown =
+      ActionText(u"some.thing"_s, {u"x = 1"_s}, ActionText(u"Inner"_s, {u"actiontypeid = {I}"_s}));
+  testing::internal::CaptureStderr();
+  const auto opened = Open(Project(odd + unknown));
+  const std::string messages = testing::internal::GetCapturedStderr();
+  EXPECT_THAT(messages, testing::HasSubstr("class : some.thing not registered"));
+  EXPECT_THAT(messages, Not(testing::HasSubstr("Inner")));
+
+  const QString text = Saved(*opened, u"b.orp5"_s);
+  EXPECT_FALSE(text.contains(u"some.thing"));
+  testing::internal::CaptureStderr();
+  const auto xml = Open(Saved(*opened, u"b.orx5"_s), u"c.orx5"_s);
+  testing::internal::GetCapturedStderr();
+  const QString kept[] = {u"Deploy\r\n"_s, u"note = actiontypeid\r\n"_s, u"description = ftp\r\n"_s,
+                          u"host = \"a b\"\r\n"_s, u"port = \"\"\r\n"_s};
+  const QString again = Saved(*xml, u"c.orp5"_s);
+  for (const QString& line : kept) {
+    EXPECT_TRUE(text.contains(line)) << line.toStdString();
+    EXPECT_TRUE(again.contains(line)) << line.toStdString();
+  }
+  EXPECT_TRUE(text.contains(u"rules >"_s));
+  EXPECT_TRUE(text.contains(u"    b();"_s));
+  EXPECT_FALSE(text.contains(u"enabletimeout"_s));
+}
+
+TEST_F(MissingTypes, FailWithoutTheirChildren) {
+  const QString child = ActionText(u"action.group"_s, {u"description = Child"_s});
+  testing::internal::CaptureStderr();
+  const auto lines = RunActions({}, ActionText(u"action.nowhere"_s, {u"customactionname = Lost"_s}, child));
+  testing::internal::GetCapturedStderr();
+  EXPECT_THAT(lines, ElementsAre(u"Lost"_s, u"  Error: Action Definition Missing for this Action!"_s,
+                                 u"The run has failed."_s));
+}
+
+TEST_F(MissingTypes, CanBeCopiedAndChanged) {
+  testing::internal::CaptureStderr();
+  const auto opened = Open(
+      Project(ActionText(u"action.nowhere"_s, {u"description = Lost"_s, u"customactionname = Lost"_s,
+                                               u"ignorefailure = true"_s, u"own = value"_s, u"as.x = y"_s})));
+  testing::internal::GetCapturedStderr();
+  const auto root =
+      opened->GetProject()->GetRootProject()->GetActionLists().GetStartActionList()->GetRootAction();
+  const auto action = root->GetChildAction(0);
+  action->SetEnabled(false);
+  action->SetIgnoreFailure(false);
+  action->CloneAction(true, root->GetRootObject(), true)->SetParent(root);
+  const QString text = Saved(*opened, u"b.orp5"_s);
+  for (const QString& line :
+       {u"enabled = false"_s, u"description = Lost"_s, u"own = value"_s, u"as.x = y"_s, u"action.nowhere"_s})
+    EXPECT_EQ(text.count(u' ' + line + u"\r\n"_s), 2) << line.toStdString();
+  EXPECT_FALSE(text.contains(u"ignorefailure"_s));
+}
+
+TEST_F(MissingTypes, WorkAgainWhenTheyAreBack) {
+  LoadFlaky();
+  const auto opened = Open(Project(Text(u"Flaky"_s, {u"description = Flaky"_s, u"as.loud = True"_s}) +
+                                   Text(u"Flaky"_s, {u"as.loud = True"_s})));
+  const auto project = opened->GetProject()->GetRootProject();
+  const QString before = Saved(*opened, u"b.orp5"_s);
+  CustomActionServices().UnloadPackage(PathOf(u"Test.pkg"_s));
+  project->ReloadAllCustomActionsFromPackageDefs();
+  const auto root = project->GetActionLists().GetStartActionList()->GetRootAction();
+  EXPECT_FALSE(std::dynamic_pointer_cast<TKQBaseUserAction>(root->GetChildAction(0))->GetActionDef());
+  EXPECT_EQ(Saved(*opened, u"b.orp5"_s), before);
+
+  LoadFlaky();
+  project->ReloadAllCustomActionsFromPackageDefs();
+  EXPECT_EQ(Saved(*opened, u"b.orp5"_s), before);
+  EXPECT_EQ(root->GetChildAction(0)->GetDescription(), u"Flaky"_s);
+  EXPECT_EQ(root->GetChildAction(1)->GetDescription(), u"Flaky!"_s);
+}
+
+}  // namespace
+}  // namespace Tarvo
