@@ -156,13 +156,13 @@ void TTargetRunner::SetOutcome(TStep& step) {
 
   DoAfterScript(step);
   if (!step.HasSucceeded) {
-    TVariableNamespace& variables = *action.GetVariableNameSpace();
+    const auto variables = action.GetVariableNameSpace();
     if (step.GoesOn) {
-      AddToCount(variables, u"IGNOREDERRORS");
-      AddToCount(variables, u"ORIGNOREDRUNERRORS");
+      AddToCount(*variables, u"IGNOREDERRORS");
+      AddToCount(*variables, u"ORIGNOREDRUNERRORS");
     }
-    AddToCount(variables, u"ERRORCOUNT");
-    AddToCount(variables, u"ORRUNERRORS");
+    AddToCount(*variables, u"ERRORCOUNT");
+    AddToCount(*variables, u"ORRUNERRORS");
   }
   if (step.GoesOn) action.SaveDynamicProperties();
 
