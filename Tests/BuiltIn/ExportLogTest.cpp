@@ -72,5 +72,21 @@ TEST_F(ExportLog, WritesParts) {
   EXPECT_EQ(Output(), before);
 }
 
+TEST_F(ExportLog, FindsListsThatRanInParallel) {
+  const QString id = u"{00000000-0000-4000-8000-000000000002}"_s;
+  const QString call = ActionText(u"action.target.execute"_s, {u"actionlistid = "_s + id});
+  const QString main =
+      ActionText(u"action.group.parallel"_s, {}, call + call) + call +
+      Export({u"exportformat = efText"_s, u"exportfragment = expActionList"_s, u"actionlistid = "_s + id});
+  const auto list = [](const QStringList& properties, const QString& actions) {
+    return ActionText(u"target"_s, properties, ActionText(u"rootaction"_s, {}, actions));
+  };
+  RunProject({}, ActionText(u"project"_s, {},
+                            list({u"name = Default"_s}, main) +
+                                list({u"name = Sub"_s, u"targetid = "_s + id},
+                                     ActionText(u"action.delay"_s, {u"delay = 1"_s}))));
+  EXPECT_EQ(Output().count(u"Action : "), 3) << Output().toStdString();
+}
+
 }  // namespace
 }  // namespace Tarvo

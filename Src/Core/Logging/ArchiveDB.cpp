@@ -203,9 +203,9 @@ void TKQLogArchiveDBImpl::StartActionList(const TCoreActionListStartMessage& mes
   const qint64 parent = GetLogIDofAction(message.ParentActionID, message.ParentActionInstance);
   InsertRunOf(message.TargetCurrentID, message.ActionListInstance, [&](qint64 instance) {
     return FDatabase.Insert(
-        "INSERT INTO KQLog (BuildID, ActionID, ParentID, LogType, StartTime, ItemName, Instance, Result) "
-        "VALUES (?, ?, ?, 2, ?, ?, ?, 1)",
-        {FCurrentBuildID, message.TargetCurrentID, parent < 0 ? FCurrentBuildLogID : parent,
+        "INSERT INTO KQLog (BuildID, ActionID, OriginalActionID, ParentID, LogType, StartTime, ItemName, "
+        "Instance, Result) VALUES (?, ?, ?, ?, 2, ?, ?, ?, 1)",
+        {FCurrentBuildID, message.TargetCurrentID, message.TargetID, parent < 0 ? FCurrentBuildLogID : parent,
          message.MessageDateTime.Days, message.ActionListName, instance});
   });
 }

@@ -246,7 +246,8 @@ class TXMLLogWriter : public TLogWriter {
   // The list itself is written, with all that stands beside it.
   Platform::TDatabaseRows QueryActionList(const QString& buildID, const QString& id) override {
     return GetDatabase().Query(
-        "SELECT ParentID FROM KQLog WHERE BuildID = ? AND ActionID = ? AND LogType = 2 ORDER BY LogID",
+        "SELECT ParentID FROM KQLog WHERE BuildID = ?1 AND (ActionID = ?2 OR OriginalActionID = ?2) "
+        "AND LogType = 2 ORDER BY LogID",
         {buildID, id});
   }
 
@@ -357,7 +358,8 @@ class TTextLogWriter : public TLogWriter {
   // Only what has run in the list is written.
   Platform::TDatabaseRows QueryActionList(const QString& buildID, const QString& id) override {
     return GetDatabase().Query(
-        "SELECT LogID FROM KQLog WHERE BuildID = ? AND ActionID = ? AND LogType = 2 ORDER BY LogID",
+        "SELECT LogID FROM KQLog WHERE BuildID = ?1 AND (ActionID = ?2 OR OriginalActionID = ?2) "
+        "AND LogType = 2 ORDER BY LogID",
         {buildID, id});
   }
 

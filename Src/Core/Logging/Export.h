@@ -13,7 +13,7 @@ struct TKQLogExport {
   QString LogTitle;  // none: that of the run
   QString ProjectFileName;
   // Either an action list, an action or, with neither, the whole run.
-  QString TargetID;
+  QString TargetID;     // the object ID of a list, or the ID that its copies share
   QString ActionID;     // also that of its original, where copies have run
   bool Recurse = true;  // also what has run below the action
   // For pages: every message is an element of its own, all that has a line on them has its number, and a run

@@ -13,7 +13,7 @@ namespace {
 constexpr int CurrentVersion = 109;
 
 // One row for each run, each run of an action list and each run of an action (LogType), below its ParentID.
-// Times are days since 1899-12-30.
+// What ran as a copy has the ID that all copies share in OriginalActionID. Times are days since 1899-12-30.
 constexpr char LogTable[] = R"(CREATE TABLE KQLog (
   LogID INTEGER PRIMARY KEY AUTOINCREMENT,
   ParentID INTEGER,

@@ -163,9 +163,9 @@ bool TExportLogAction::Export(const QString& fileName, const QString& styleSheet
     what.Options.Include(eoIncludeXMLRoot);
 
   if (FExportFragment == TExportFragment::expActionList) {
-    const auto list = project->GetActionLists().GetListByTargetID(FActionListID);
-    if (!list) throw EException(u"The project has no action list with the ID "_s + FActionListID);
-    what.TargetID = list->GetObjectID();
+    if (!project->GetActionLists().GetListByTargetID(FActionListID))
+      throw EException(u"The project has no action list with the ID "_s + FActionListID);
+    what.TargetID = FActionListID;  // a list that runs as a copy has another object ID
   } else if (FExportFragment == TExportFragment::expAction) {
     what.ActionID = FFragmentActionID;
   } else if (project->GetIsIncluded() && !FExportFromRoot) {
