@@ -41,10 +41,12 @@ TEST(Lists, GiveTheirItemsToALoop) {
 }
 
 TEST(Lists, KeepTheirItemsWhereNoVariableTakesThem) {
-  const auto log = RunActions(
-      {}, Define(u"ltQueue"_s) + OnList(u"push"_s, {u"item = a"_s}) +
-              ActionText(u"action.try"_s, {}, OnList(u"iterator"_s, {u"kqvariable = NOPE"_s})) +
-              ActionText(u"action.catch"_s) + ActionText(u"action.end"_s) + OnList(u"count"_s, {}));
+  const auto log =
+      RunActions({}, Define(u"ltQueue"_s) + OnList(u"push"_s, {u"item = a"_s}) +
+                         ActionText(u"action.try"_s, {}, OnList(u"iterator"_s, {u"kqvariable = NOPE"_s})) +
+                         ActionText(u"action.catch"_s) + ActionText(u"action.end"_s) +
+                         OnList(u"pop"_s, {u"savetovariable = NOPE"_s, u"ignorefailure = true"_s}) +
+                         OnList(u"count"_s, {}));
   EXPECT_THAT(log, Contains(u"  Information: Items in Queue: 1"_s));
 }
 
@@ -65,8 +67,11 @@ TEST(Lists, LetAnActionWaitForWhatAnotherPushes) {
 
 TEST(Lists, ShowNoPasswords) {
   const auto log = RunActions(
-      {{.Name = u"P"_s, .Type = TVariableType::btPassword, .DefaultValue = u"geheim"_s}, {.Name = u"OUT"_s}},
-      Define(u"ltQueue"_s) + OnList(u"push"_s, {u"item = \"%P%\""_s}) +
+      {{.Name = u"P"_s, .Type = TVariableType::btPassword, .DefaultValue = u"geheim"_s},
+       {.Name = u"KEY"_s, .Type = TVariableType::btPassword, .DefaultValue = u"geheimer\nam geheimsten"_s},
+       {.Name = u"OUT"_s}},
+      Define(u"ltQueue"_s) + OnList(u"push"_s, {u"item = \"%KEY%\""_s, u"addmultipleitems = true"_s}) +
+          OnList(u"pop"_s, {}) + OnList(u"push"_s, {u"item = \"%P%\""_s}) +
           OnList(u"push"_s, {u"item = open"_s}) + OnList(u"logitems"_s, {}) +
           OnList(u"pop"_s, {u"savetovariable = OUT"_s}) + Show(u"%OUT%"_s));
   EXPECT_THAT(log, Contains(u"  Information: Pushed: open"_s));
@@ -104,7 +109,7 @@ TEST_F(Storage, KeepsPropertySetsInASectionOfTheirOwn) {
   ReplaceFile(File(u"a.ini"_s), "[Other]\r\nx=0\r\n[Mine]\r\nold=1\r\n");
   const QString place = Quoted(u"inifilename"_s, File(u"a.ini"_s));
   const auto log =
-      RunActions({{.Name = u"OUT"_s}, {.Name = u"TEXT"_s, .DefaultValue = u"one\r\n[Other]\r\nx=1"_s}},
+      RunActions({{.Name = u"OUT"_s}, {.Name = u"TEXT"_s, .DefaultValue = u"one\r\n[Other]\nx=1"_s}},
                  DefineSet(u"A"_s) + DefineSet(u"B"_s) +
                      ActionText(u"action.propertyset.setvalues"_s,
                                 {u"propertysetname = A"_s, u"valuestoset = \"SpecialBuildDetails=True\""_s,
@@ -113,6 +118,8 @@ TEST_F(Storage, KeepsPropertySetsInASectionOfTheirOwn) {
                                 {u"propertysetname = A"_s, place, u"section = Mine"_s}) +
                      ActionText(u"action.propertyset.loadfromini"_s,
                                 {u"propertysetname = B"_s, place, u"section = Mine"_s}) +
+                     ActionText(u"action.propertyset.savetoini"_s,
+                                {u"propertysetname = B"_s, place, u"section = Again"_s}) +
                      ActionText(u"action.propertyset.tovariable"_s,
                                 {u"propertysetname = B"_s, u"chosenproperties = SpecialBuildDetails"_s,
                                  u"kqvariable = OUT"_s}));
@@ -121,6 +128,7 @@ TEST_F(Storage, KeepsPropertySetsInASectionOfTheirOwn) {
   const TTarvoIniFile file(File(u"a.ini"_s));
   EXPECT_EQ(file.ReadString(u"Other"_s, u"x"_s, {}), u"0"_s);
   EXPECT_FALSE(file.ValueExists(u"Mine"_s, u"old"_s));
+  EXPECT_EQ(file.ReadString(u"Again"_s, u"SpecialBuildDetails"_s, {}), u"one@@-^-@@[Other]@@-n-@@x=1"_s);
 }
 
 TEST_F(Storage, FailsWithoutARegistryKey) {

@@ -127,7 +127,8 @@ void TKQFileSetDefineAction::LogOrder() {
                                     u"Files sorted by size", u"Files sorted by date"};
   const TKQFileSetObject& fileSet = *GetFileSet();
   if (fileSet.GetSortBy() == TFileSetSorting::fsNone) return;
-  LogInfo(orders[size_t(fileSet.GetSortBy())].toString() + (fileSet.GetSortAscending() ? u""_s : u" (Descending)"_s));
+  LogInfo(orders[size_t(fileSet.GetSortBy())].toString() +
+          (fileSet.GetSortAscending() ? u""_s : u" (Descending)"_s));
 }
 
 // The base
@@ -173,6 +174,7 @@ bool TKQFileSetToVariableAction::DoFileSetOperation(TKQFileSetObject& fileSet) {
       !TryExpandExpression(u"Separator"_s, FSeparatorChar, separator, true))
     return false;
   if (FKQVariable.isEmpty()) throw EFailAction(u"Error: Variable not set"_s);
+  CheckVariable(FKQVariable);
   LogInfo(u"Setting variable: "_s + FKQVariable);
   SetVariable(FKQVariable, fileSet.GetFileListAsString(
                                FUseDefaultQuote ? fileSet.GetOutputQuoting() : FQuoteType, separator));

@@ -66,7 +66,12 @@ bool TListBaseAction::ReadItem(const QString& propertyName, const QString& text,
   if (!expands) return true;
   if (!TryExpandExpression(propertyName, text, item, false)) return false;
   shown = SafeExpandExpression(text, false);
-  if (shown != item) AddSecret(item);
+  if (shown == item) return true;
+  AddSecret(item);
+  // Its lines can go different ways.
+  const TStringList shownLines = TStringList::FromText(shown);
+  for (const QString& line : TStringList::FromText(item))
+    if (!shownLines.Contains(line)) AddSecret(line);
   return true;
 }
 
@@ -128,14 +133,21 @@ void TKQListPopAction::Describe(TClass<TKQListPopAction, TListReadAction>& c) {
 }
 
 bool TKQListPopAction::DoListOperation(TKQListObject& list) {
-  return AttemptTo(u"Pop operation failed"_s,
-                   [&] { return StoreItem(u"Popped value"_s, u"Item popped: "_s, list.Pop()); });
+  return AttemptTo(u"Pop operation failed"_s, [&] {
+    CheckTarget();
+    return StoreItem(u"Popped value"_s, u"Item popped: "_s, list.Pop());
+  });
+}
+
+void TKQListPopAction::CheckTarget() const {
+  if (!FSaveToVariable.isEmpty()) CheckVariable(FSaveToVariable);
 }
 
 // The others can push only while this action does not hold the list.
 bool TKQListPopAction::Execute() {
   if (FWaitTime == 0 || !GetActionContext()->GetIsAsync()) return TListReadAction::Execute();
   return AttemptTo(u"Pop operation failed"_s, [&] {
+    CheckTarget();
     const auto item = WaitForItem();
     return item && StoreItem(u"Popped value"_s, u"Item popped: "_s, *item);
   });

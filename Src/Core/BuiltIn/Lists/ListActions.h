@@ -42,7 +42,7 @@ class TListBaseAction : public TObjectAction<TKQListObject> {
   bool ReadItem(const QString& propertyName, const QString& text, bool expands, QString& item,
                 QString& shown);
   void Store(const QString& variable, const TVariant& value) {
-    if (!variable.isEmpty()) SetVariable(variable, value);
+    if (!variable.isEmpty() && CanStoreIn(variable)) SetVariable(variable, value);
   }
 };
 
@@ -91,6 +91,7 @@ class TKQListPopAction : public TListReadAction {
   QString GetActionVerb() const override { return u"Pop item from"_s; }
 
  private:
+  void CheckTarget() const;  // else an item would be lost
   std::optional<QString> WaitForItem();
 
   quint32 FWaitTime = 0;  // in seconds

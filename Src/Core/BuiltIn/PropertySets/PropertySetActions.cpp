@@ -186,6 +186,7 @@ bool TKQPropertySetToVariableAction::DoPropertySetOperation(TKQPropertySetObject
       !TryExpandExpression(u"Pad Character"_s, FPadCharacter, padCharacter, false))
     return false;
   if (FKQVariable.isEmpty()) throw EFailAction(u"KQ Variable has not been set"_s);
+  CheckVariable(FKQVariable);
 
   qint64 width = 0;
   if (padCharacter.isEmpty() || !TryTextToInteger(padLength, width)) width = 0;

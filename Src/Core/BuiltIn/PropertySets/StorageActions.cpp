@@ -15,8 +15,19 @@ namespace {
 
 constexpr char Help[] = "PropertySets.html";
 
-QString WithTokens(QString value) { return value.replace(u"\r\n"_s, CRLFToken.toString()); }
-QString WithBreaks(QString value) { return value.replace(CRLFToken.toString(), u"\r\n"_s); }
+// An INI file has one line for each value. Texts of this system often break theirs with LF alone.
+const std::pair<QString, QString> LineBreaks[] = {
+    {u"\r\n"_s, CRLFToken.toString()}, {u"\n"_s, u"@@-n-@@"_s}, {u"\r"_s, u"@@-r-@@"_s}};
+
+QString WithTokens(QString value) {
+  for (const auto& [lineBreak, token] : LineBreaks) value.replace(lineBreak, token);
+  return value;
+}
+
+QString WithBreaks(QString value) {
+  for (const auto& [lineBreak, token] : LineBreaks) value.replace(token, lineBreak);
+  return value;
+}
 
 std::optional<Platform::TRegistryKey> OpenKey(quint32 root, const QString& key,
                                               Platform::TRegistryKey::TAccess access) {
