@@ -1,6 +1,6 @@
 #include "PlugIns/Professional/EncryptPackageAction.h"
 
-#include <QFile>
+#include <QFileInfo>
 
 #include "Actions/ValidationErrors.h"
 #include "Packages/PackageDef.h"
@@ -52,9 +52,11 @@ bool TKQKitforgeEncryptPkgAction::Execute() {
   if (!TryExpandExpression(u"ActionPackageFile"_s, FActionPackageFile, input, true) ||
       !TryExpandExpression(u"OutputFile"_s, FOutputEncryptedFile, output, true))
     return false;
+  if (QFileInfo(ToHostPath(input)) == QFileInfo(ToHostPath(output)))
+    throw EFailAction(u"Error: The encrypted file would replace the action package itself."_s);
   TKQUserActionPackageDef package;
   try {
-    if (!QFile::exists(ToHostPath(input))) throw EException(u"The file does not exist."_s);
+    if (!QFileInfo::exists(ToHostPath(input))) throw EException(u"The file does not exist."_s);
     package.LoadFromXMLFile(input, true, false);
   } catch (const std::exception&) {
     throw EFailAction(Format(u"Error loading action package: %s\r\n%s", input, CurrentExceptionMessage()));

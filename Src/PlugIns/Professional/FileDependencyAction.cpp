@@ -213,6 +213,7 @@ TDateTime TFileDependencyAction::FileFolderDateTime() {
 TStringList TFileDependencyAction::ExpandPathNames(const QString& lines, bool recurse, bool& isMissing) {
   TStringList files;
   for (const QString& line : TStringList::FromText(lines)) {
+    if (Trim(line).isEmpty()) continue;
     const QString path = ToHostPath(line);
     const QFileInfo file(path);
     if (file.isDir() && !path.contains(u'*')) {
