@@ -113,6 +113,19 @@ TEST(Channel, HoldsBackFastSenders) {
   EXPECT_EQ(TMessagingControl::GetGlobalQueueDepth(), 0);
 }
 
+TEST(Dispatcher, WakesUpWhereverItSleeps) {
+  const auto channel = TMessageChannelFactory::CreateChannel();
+  std::atomic<int> delivered = 0;
+  const auto target = std::make_shared<TCollector>([&](int) { ++delivered; });
+  const auto dispatcher = Connect(channel, target);
+  for (int i = 0; i < 5; ++i) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(i));  // deeper from time to time
+    dispatcher->WaitUntilDelivered();                           // wakes it for nothing
+    channel->Post(Progress(i));
+    while (delivered <= i) std::this_thread::yield();
+  }
+}
+
 TEST(Dispatcher, KeepsRecordsForADisabledMainThread) {
   const auto channel = TMessageChannelFactory::CreateChannel();
   std::shared_ptr<TUIMessageDispatcher> dispatcher;

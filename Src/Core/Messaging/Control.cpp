@@ -10,7 +10,7 @@ namespace Tarvo {
 
 namespace {
 
-constexpr qint32 FullDepth = 100, LowDepth = 50;
+constexpr qint32 FullDepth = 100, FillingDepth = 75, LowDepth = 50;
 constexpr std::chrono::minutes LongestWait(10);
 
 struct TFlow {
@@ -35,7 +35,7 @@ void Open(TFlow& flow) {
 }  // namespace
 
 bool TMessagingControl::IncrementGlobalQueueDepth(qint32 count) {
-  return Flow().Depth.fetch_add(count) + count >= LowDepth;
+  return Flow().Depth.fetch_add(count) + count >= FillingDepth;
 }
 
 void TMessagingControl::DecrementGlobalQueueDepth(qint32 count) {

@@ -4,6 +4,7 @@
 #include <condition_variable>
 #include <mutex>
 #include <span>
+#include <stop_token>
 #include <utility>
 #include <vector>
 
@@ -36,6 +37,10 @@ class TThreadedMessageDispatcher::TQueue : public std::enable_shared_from_this<T
 
   void Run(const std::stop_token& stop) {
     TMessagingControl::NeverWaitOnThisThread();
+    const std::stop_callback wake(stop, [this] {
+      const std::lock_guard lock(FLock);
+      Wake();
+    });
     while (TakeBatch(stop)) {
       const std::span batch = std::span(FTaken).subspan(FNext, FBatchSize);
       if (FOnMainThread)  // which may come to it when this thread has ended
@@ -111,13 +116,13 @@ class TThreadedMessageDispatcher::TQueue : public std::enable_shared_from_this<T
     FChanged.notify_all();
   }
 
-  void Sleep(std::unique_lock<std::mutex>& lock, const std::stop_token& stop, TSleep depth) {
+  void Sleep(std::unique_lock<std::mutex>& lock, TSleep depth) {
     const auto isWoken = [this] { return FSleep == TSleep::None; };
     FSleep = depth;
     if (depth == TSleep::Light)
-      FChanged.wait_for(lock, stop, CollectingTime, isWoken);
+      FChanged.wait_for(lock, CollectingTime, isWoken);
     else
-      FChanged.wait(lock, stop, isWoken);
+      FChanged.wait(lock, isWoken);
     FSleep = TSleep::None;
   }
 
@@ -140,7 +145,7 @@ class TThreadedMessageDispatcher::TQueue : public std::enable_shared_from_this<T
         unclaimed.clear();
         lock.lock();
       } else {
-        Sleep(lock, stop, depth);
+        Sleep(lock, depth);
       }
       depth = FAdded.empty() ? TSleep::Deep : TSleep::Light;
     }
@@ -210,7 +215,7 @@ class TThreadedMessageDispatcher::TQueue : public std::enable_shared_from_this<T
   TGuarded<std::weak_ptr<IMessageChannel>> FChannel;
 
   std::mutex FLock;  // of all up to the next comment
-  std::condition_variable_any FChanged, FDelivered;
+  std::condition_variable FChanged, FDelivered;
   TSleep FSleep = TSleep::None;  // of the thread, until it is woken
   TMessages FAdded, FSpent;
   qint32 FWaitingCount = 0;                     // in no batch yet
