@@ -4,10 +4,11 @@
 
 #include "Packages/List.h"
 #include "Packages/LoaderService.h"
-#include "Platform/Module.h"
 #include "Scripting/DotNet/FrameWorks.h"
 #include "Utils/MiniReg.h"
 #include "Utils/ReplaceFile.h"
+
+extern "C" void RegisterOtherTools();
 
 namespace Tarvo {
 
@@ -21,11 +22,7 @@ class TPlugIn : public testing::Environment {
   void SetUp() override {
     const QString file = ExpandPackagePath(u"KQDotNetFrameWork.bpl"_s);
     CorePackageLoaderService().LoadPackages(true, false, {}, file);
-    QString error;
-    const auto registerOtherTools =
-        Platform::FindInModule(Platform::OpenModule(file, error), "RegisterOtherTools");
-    ASSERT_NE(registerOtherTools, nullptr) << error.toStdString();
-    registerOtherTools();
+    RegisterOtherTools();
   }
 };
 const auto* const PlugIn = testing::AddGlobalTestEnvironment(new TPlugIn);

@@ -237,6 +237,20 @@ TEST_F(DotNetTools, FollowTheDefaultVersion) {
               Contains(Succeeded));
 }
 
+TEST_F(DotNetTools, AssembleSources) {
+  if (!QDir(u"/usr/lib/mono/4.5"_s).exists()) GTEST_SKIP() << "needs Mono";
+  Write(u"my main.il"_s,
+        ".assembly extern mscorlib {}\n.assembly Hello {}\n"
+        ".method static void Main() cil managed { .entrypoint\n"
+        "ldstr \"hi\"\ncall void [mscorlib]System.Console::WriteLine(string)\nret }");
+  EXPECT_THAT(Run(u"msil.assember"_s, {Quoted(u"sourcefile"_s, File(u"my main.il"_s)),
+                                       Quoted(u"outputfile"_s, File(u"my app.exe"_s))}),
+              Contains(Succeeded));
+  TStringList output;
+  EXPECT_EQ(RunProcess(File(u"my app.exe"_s), {}, true, {}, &output), 0);
+  EXPECT_THAT(output, ElementsAre(u"hi"_s));
+}
+
 TEST_F(DotNetTools, ReallyWorkWithMono) {
   if (!QDir(u"/usr/lib/mono/4.5"_s).exists()) GTEST_SKIP() << "needs Mono";
   const QString key = File(u"my key.snk"_s), library = File(u"bin/My Lib.dll"_s);

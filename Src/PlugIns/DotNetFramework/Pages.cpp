@@ -276,6 +276,14 @@ class TRegSvcsFrame : public TPropertyPage {
 
 }  // namespace
 
-void RegisterDotNetPages() { RegisterPages<TRegsvcsAction, TRegSvcsFrame, TDotNetToolGenericVersionFrame>(); }
+void RegisterDotNetPages() {
+  RegisterPages<TASPIISRegGeneric, TASPdotNetIISInstallFrame>();
+  RegisterPages<TASPNetCompilerAction, TASPNetCompilerFrame, TASPNetTargetFrame, TASPNetStrongNameFrame>();
+  RegisterPages<TGACInstallAction, TGACInstallFrame>();
+  RegisterPages<TGACUninstallAction, TGACUninstallFrame>();
+  RegisterPages<TGACListAction, TGACListFrame>();
+  RegisterPages<TKQRegasmAction, TKQRegasmActionFrame>();
+  RegisterPages<TRegsvcsAction, TRegSvcsFrame, TDotNetToolGenericVersionFrame>();
+}
 
 }  // namespace Tarvo

@@ -1,0 +1,101 @@
+#include "Options/CLR.h"
+#include "PlugIns/DotNetFramework/BasePages.h"
+#include "PlugIns/DotNetFramework/NGenActions.h"
+#include "PlugIns/DotNetFramework/RegAsmAction.h"
+#include "PlugIns/DotNetFramework/StrongNameActions.h"
+#include "Tools.h"
+
+namespace Tarvo {
+namespace {
+
+using testing::ElementsAre;
+
+class DotNetPages : public TDotNetTest {
+ protected:
+  void SetUp() override { StandIn(u"sn.exe"_s); }
+  void TearDown() override {
+    CLROptions()->SetHostedFrameworkVersion(FHosted);
+    TDotNetTest::TearDown();
+  }
+
+  static std::vector<QString> GetLabels(const TPropertyPage& page) {
+    std::vector<QString> labels;
+    for (const TPageControl& control : page.GetControls())
+      if (control.IsVisible()) labels.push_back(control.GetData().Label);
+    return labels;
+  }
+
+ private:
+  const QString FHosted = CLROptions()->GetHostedFrameworkVersion();
+};
+
+TEST_F(DotNetPages, OfferTheVersionsOfTheTool) {
+  TDotNetToolGenericVersionFrame page;
+  const auto regAsm = New<TKQRegasmAction>();
+  page.ReadActionData(*regAsm);
+  EXPECT_EQ(page.PageName(), u"Framework Version"_s);
+  EXPECT_THAT(GetLabels(page), ElementsAre(u"Framework Version"_s, u"Use default Framework version (v4.0)"_s,
+                                           u"Use"_s, u""_s, u"Use 64-bit tools"_s));
+
+  CLROptions()->SetHostedFrameworkVersion(u"v1.1"_s);
+  const auto nGen = New<TKQNGen20UpdateAction>();
+  page.ReadActionData(*nGen);
+  EXPECT_EQ(page.GetControls()[1].GetData().Label, u"Use default Framework version (No SDKs were found)"_s);
+  EXPECT_TRUE(page.IsChecked("OverrideSDKDefault"));
+  EXPECT_EQ(page.GetText("SDKVersion"), u"v2.0"_s);
+
+  const auto signing = New<TSNVerifyAssembly>();
+  page.ReadActionData(*signing);
+  EXPECT_EQ(page.PageName(), u"SDK Version"_s);
+  EXPECT_EQ(page.GetControls()[1].GetData().Label, u"Use default SDK version (v4.0)"_s);
+}
+
+// The action was made when there was another default.
+TEST_F(DotNetPages, KeepTheVersionThatTheyHaveShown) {
+  CLROptions()->SetHostedFrameworkVersion(u"v1.1"_s);
+  const auto action = New<TKQRegasmAction>();
+  EXPECT_EQ(action->GetSDKVersion(), u"v1.0"_s);
+  TVariant useDefault = false;
+  action->Put(u"OverrideSDKDefault", {&useDefault, 1});
+  action->SetSDKVersion(u"v3.5"_s);
+  CLROptions()->SetHostedFrameworkVersion(u"v4.0"_s);
+
+  TDotNetToolGenericVersionFrame page;
+  page.ReadActionData(*action);
+  page.SetValue("OverrideSDKDefault", true);
+  page.WriteActionData(*action);
+  CLROptions()->SetHostedFrameworkVersion(u"v1.1"_s);
+  EXPECT_EQ(action->GetSDKVersion(), u"v4.0"_s);
+}
+
+// Two radio buttons and two check boxes are one mode.
+TEST_F(DotNetPages, MakeOneModeOfSeveralChoices) {
+  using enum TRegAsmMode;
+  const struct {
+    TRegAsmMode Mode;
+    bool UnregisterTlb;
+    const char* Choice;
+    TRegAsmMode NewMode;
+  } cases[] = {{asmRegister, true, "WritesRegFile", asmGenerateRegFile},
+               {asmGenerateRegFile, false, "HasTypeLibrary", asmGenAndRegTLB},
+               {asmGenAndRegTLB, false, "Unregister", asmUnregister}};
+  const auto& service = ActionService();
+  for (const auto& [mode, unregisterTlb, choice, newMode] : cases) {
+    const auto action = New<TKQRegasmAction>();
+    action->SetRegAsmMode(mode);
+    action->SetUnregisterTlb(unregisterTlb);
+    const auto page = std::dynamic_pointer_cast<TPropertyPage>(
+        service.GetPropertyPageClasses(ClassOf<TKQRegasmAction>()).front()());
+    page->ReadActionData(*action);
+    page->WriteActionData(*action);
+    EXPECT_EQ(action->GetRegAsmMode(), mode);
+    EXPECT_EQ(action->GetUnregisterTlb(), unregisterTlb);
+    for (const TPageControl& control : page->GetControls())
+      if (control.GetData().Name == QLatin1StringView(choice)) page->Change(control, true);
+    page->WriteActionData(*action);
+    EXPECT_EQ(action->GetRegAsmMode(), newMode) << choice;
+  }
+}
+
+}  // namespace
+}  // namespace Tarvo
