@@ -2,22 +2,11 @@
 #include <QTemporaryDir>
 
 #include "BuiltIn/FlowControl/IncludeProjectAction.h"
-#include "Serialization/Registry.h"
 #include "Stepping/TestRun.h"
 #include "Utils/Files/Files.h"
 
 namespace Tarvo {
 namespace {
-
-// Its type has been defined by a package that is gone.
-class TUndefinedAction : public TKQAction, public IKQCustomUserAction {
- public:
-  static void Describe(TClass<TUndefinedAction, TKQAction>& c) { c.StoredAs("test.undefined"); }
-  void ReloadFromActionDef() override {}
-
- protected:
-  bool Execute() override { return true; }
-};
 
 class IncludedProject : public TRunTest {
  protected:
@@ -73,15 +62,18 @@ TEST_F(IncludedProject, IsHandedBackToTheHostWhateverEndsIt) {
   EXPECT_FALSE(shown->GetProject()->GetRootProject()->GetIsIncluded());
 }
 
-TEST_F(IncludedProject, RunsWithoutActionsOnlyIfTheHostWantsThat) {
-  TSerializationRegistry::RegisterClass<TUndefinedAction>();
-  Include(u"test.undefined"_s);
-  Run();
-  EXPECT_FALSE(Runner.GetRunResult());
+// The type of the action has been defined by a package that is gone.
+TEST_F(IncludedProject, OpensWithoutDefinitionsOnlyIfTheHostWantsThat) {
+  Include(u"action.userdefined"_s);
+  const auto isOpened = [&] {
+    Run();
+    EXPECT_FALSE(Runner.GetRunResult());
+    return Runner.GetResult()->Failure.Errors.contains(u"Action Definition Missing for this Action!");
+  };
+  EXPECT_FALSE(isOpened());
   for (const bool refuses : {true, false}) {
     Application->SetKQAPDefnNotFoundProc([&](const QString&, bool& raise) { raise = refuses; });
-    Run();
-    EXPECT_EQ(Runner.GetRunResult(), !refuses);
+    EXPECT_EQ(isOpened(), !refuses);
   }
 }
 
