@@ -150,6 +150,7 @@ TEST(EveryPage, ChangesNothingByItself) {
 
 TEST(EveryPage, ChangesPropertiesByKeys) {
   TPreparedDialogs dialogs;
+  dialogs.Page = [](TPropertyPage&) { return true; };
   for (const auto& make : GetRegisteredPages()) {
     const size_t count = make().Page->GetControls().size();
     for (size_t i = 0; i < count; ++i) {

@@ -42,11 +42,12 @@ bool TKQCDCreateISOAction::Validate(TKQActionValidationError& errors) {
   return TImageAction::Validate(errors) && !FISOFile.isEmpty();
 }
 
-bool TKQCDCreateISOAction::Execute() {
+bool TKQCDCreateISOAction::DoAction() {
   TImageContent content = NewContent();
   const QString fileName = ToHostPath(ExpandOrFail(u"ISOFile"_s, FISOFile));
+  const TSources sources = FindSources();
   LogInfo(u"Creating ISO File System"_s);
-  const auto image = CreateImage(content);
+  const auto image = CreateImage(sources, content);
   LogInfo(u"ISO File System OK."_s);
   try {
     if (IsSource(fileName, content)) throw EException(u"The file belongs to the image itself."_s);

@@ -11,7 +11,8 @@ class TKQCDCreateISOAction : public TImageAction {
   QString GetFormattedDescription() const override;
 
  protected:
-  bool Execute() override;
+  bool UseDrive() const override { return false; }
+  bool DoAction() override;
   bool Validate(TKQActionValidationError& errors) override;
 
  private:

@@ -25,7 +25,8 @@ TImageAction::TImageAction() {
 }
 
 bool TImageAction::Validate(TKQActionValidationError& errors) {
-  if (FUseFileSet ? !FFileSetName.isEmpty() : !FFileListStr.empty()) return true;
+  const bool hasBurner = TKQCDBurnerBaseAction::Validate(errors);
+  if (FUseFileSet ? !FFileSetName.isEmpty() : !FFileListStr.empty()) return hasBurner;
   if (FUseFileSet)
     errors.AddError(u"FileSet"_s, u"No FileSet has been specified"_s);
   else
@@ -43,7 +44,7 @@ TImageContent TImageAction::NewContent() {
   return content;
 }
 
-std::unique_ptr<QIODevice> TImageAction::CreateImage(TImageContent& content) {
+std::unique_ptr<QIODevice> TImageAction::CreateImage(const TSources& sources, TImageContent& content) {
   std::unique_ptr<QIODevice> image;
   const QString heading = u"Exception while creating ISO file system : "_s;
   try {
@@ -54,7 +55,7 @@ std::unique_ptr<QIODevice> TImageAction::CreateImage(TImageContent& content) {
       LogInfo(u"Assigning boot image"_s);
       content.BootImage = QFileInfo(file).absoluteFilePath();
     }
-    AddFiles(content);
+    AddFiles(sources, content);
     image = NewImage(content);
     CheckSize(image->size());
     if (IsEnded()) throw EFailAction(u"Aborting."_s);
@@ -70,15 +71,11 @@ std::unique_ptr<QIODevice> TImageAction::CreateImage(TImageContent& content) {
   throw EFailAction(u"Failed to create ISO."_s);
 }
 
-void TImageAction::AddFiles(TImageContent& content) {
-  TImageFiles files(*this, {FFailIfFilesMissing, FReportFilesAdded, FIncludeHiddenFiles}, content);
-  if (FUseFileSet) return AddFileSet(files);
-  const TFileSelectionList selections(FFileListStr);
-  if (selections.GetSelectionCount() == 0) throw EFailAction(u"No files found."_s);
-  for (const TFileSelection& selection : selections.GetSelections()) files.AddSelection(selection);
-}
-
-void TImageAction::AddFileSet(TImageFiles& files) {
+TImageAction::TSources TImageAction::FindSources() {
+  if (!FUseFileSet) {
+    if (FFileListStr.empty()) throw EFailAction(u"No files found."_s);
+    return {.Selections = FFileListStr};
+  }
   if (FFileSetName.isEmpty()) throw EFailAction(u"FileSet name not set"_s);
   const auto fileSet = GetProject()->GetProjectObjectList()->FindObject<TKQFileSetObject>(FFileSetName);
   if (!fileSet) throw EFailAction(u"File set object not found: "_s + FFileSetName);
@@ -90,7 +87,15 @@ void TImageAction::AddFileSet(TImageFiles& files) {
     throw EFailAction(u"Error adding files from FileSet : "_s + CurrentExceptionMessage());
   }
   if (fileSet->GetCount() == 0) throw EFailAction(u"No files found."_s);
-  files.AddFileSet(*fileSet->GetFileList(), fileSet->GetExpandedBaseDirectory());
+  return {.Files = fileSet->GetFileList(), .BaseFolder = fileSet->GetExpandedBaseDirectory()};
+}
+
+void TImageAction::AddFiles(const TSources& sources, TImageContent& content) {
+  TImageFiles files(*this, {FFailIfFilesMissing, FReportFilesAdded, FIncludeHiddenFiles}, content);
+  if (sources.Files) return files.AddFileSet(*sources.Files, sources.BaseFolder);
+  const TFileSelectionList selections(sources.Selections);
+  if (selections.GetSelectionCount() == 0) throw EFailAction(u"No files selected to burn!"_s);
+  for (const TFileSelection& selection : selections.GetSelections()) files.AddSelection(selection);
 }
 
 void TImageAction::CheckSize(qint64 size) {

@@ -2,11 +2,10 @@
 
 #include "PlugIns/CDBurner/BaseAction.h"
 #include "PlugIns/CDBurner/Image.h"
+#include "ProjectObjects/FileSet.h"
 #include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
-
-class TImageFiles;
 
 // An action that makes an image of files, which it has listed itself or takes from a file set.
 class TImageAction : public TKQCDBurnerBaseAction {
@@ -24,8 +23,15 @@ class TImageAction : public TKQCDBurnerBaseAction {
 
   // What the settings say, with variables expanded.
   TImageContent NewContent();
+  // The lines of the user, or the files of a file set.
+  struct TSources {
+    TStringList Selections;
+    std::shared_ptr<const TKQFileSetObject::TFileList> Files;
+    QString BaseFolder;
+  };
+  TSources FindSources();  // at least one
   // The image with all files. Where it cannot be made, the log tells why, and an EFailAction is raised.
-  std::unique_ptr<QIODevice> CreateImage(TImageContent& content);
+  std::unique_ptr<QIODevice> CreateImage(const TSources& sources, TImageContent& content);
 
   TStringList FFileListStr;
   QString FVolumeLabel, FFileSetName, FBootImage;
@@ -35,8 +41,7 @@ class TImageAction : public TKQCDBurnerBaseAction {
   qint64 FMaxImageSize;  // in megabytes
 
  private:
-  void AddFiles(TImageContent& content);
-  void AddFileSet(TImageFiles& files);
+  void AddFiles(const TSources& sources, TImageContent& content);
   void CheckSize(qint64 size);
 };
 

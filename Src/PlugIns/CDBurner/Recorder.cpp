@@ -1,0 +1,347 @@
+#include "PlugIns/CDBurner/Recorder.h"
+
+#include <atomic>
+#include <chrono>
+#include <cmath>
+#include <thread>
+
+#include <libburn/libburn.h>
+
+#include "PlugIns/CDBurner/Image.h"
+#include "Utils/Objects/IoC.h"
+#include "Utils/Text.h"
+
+namespace Tarvo {
+
+namespace {
+
+using namespace burn;
+
+constexpr int HeadSize = 32 * BlockSize;  // where every file system tells where its files are
+constexpr auto PollTime = std::chrono::milliseconds(20);
+
+char* Literal(const char* text) {
+  return const_cast<char*>(text);
+}  // the library asks for what it never changes
+
+void PrepareLibrary() {
+  static const bool isReady = [] {
+    const bool result = burn_initialize() != 0;
+    burn_msgs_set_severities(Literal("NEVER"), Literal("NEVER"), Literal(""));
+    return result;
+  }();
+  if (!isReady) throw EException(u"libburn cannot be used."_s);
+}
+
+// Holds a drive, which nobody else can use meanwhile.
+class TDrive {
+ public:
+  TDrive(const QString& device, bool load = false) {
+    PrepareLibrary();
+    if (burn_drive_scan_and_grab(&FInfos, device.toUtf8().data(), load) <= 0)
+      throw EDiscError(EDiscError::Locked);
+  }
+  ~TDrive() {
+    burn_drive_release(FInfos[0].drive, FEjects);
+    burn_drive_info_free(FInfos);
+  }
+  TDrive(const TDrive&) = delete;
+  TDrive& operator=(const TDrive&) = delete;
+
+  burn_drive* Get() const { return FInfos[0].drive; }
+  void EjectAtEnd() { FEjects = true; }
+
+  int GetProfile() const {
+    int profile = 0;
+    char name[80];
+    burn_disc_get_profile(Get(), &profile, name);
+    return profile;
+  }
+  // Such a disc can be written anywhere, so the library always calls it blank.
+  bool IsRewritableAnywhere() const {
+    const int profile = GetProfile();
+    return profile == 0x12 || profile == 0x13 || profile == 0x1a || profile == 0x43 || profile == 0xffff;
+  }
+  QByteArray Read(qint64 position, qint64 size) const {
+    QByteArray bytes(size, '\0');
+    off_t count = 0;
+    burn_read_data(Get(), position, bytes.data(), size, &count, 2);
+    return bytes.left(count);
+  }
+
+  // Waits until the drive has done what it was told. The percentage is that of the step it is at.
+  void Wait(const std::function<void(burn_drive_status status, int percent)>& report) const {
+    burn_progress progress = {};
+    for (burn_drive_status status; (status = burn_drive_get_status(Get(), &progress)) != BURN_DRIVE_IDLE;) {
+      report(status, progress.sectors > 0 ? int(std::lround(100.0 * progress.sector / progress.sectors)) : 0);
+      std::this_thread::sleep_for(PollTime);
+    }
+  }
+
+ private:
+  burn_drive_info* FInfos = nullptr;
+  bool FEjects = false;
+};
+
+int GetMediaType(int profile) {
+  switch (profile) {
+    case 0x08:
+      return 1;
+    case 0x09:
+      return 2;
+    case 0x0a:
+      return 3;
+    case 0x10:
+      return 4;
+    case 0x12:
+      return 5;
+    case 0x1b:
+      return 6;
+    case 0x1a:
+      return 7;
+    case 0x2b:
+      return 8;
+    case 0x11:
+      return 9;
+    case 0x13:
+    case 0x14:
+      return 10;
+    case 0x15:
+      return 11;
+    case 0xffff:
+      return 12;
+    case 0x40:
+      return 17;
+    case 0x41:
+    case 0x42:
+      return 18;
+    case 0x43:
+      return 19;
+    default:
+      return 0;
+  }
+}
+
+// An image as the library reads it, on a thread of its own. When it breaks off, the library would go on with
+// zeros.
+class TImageSource {
+ public:
+  explicit TImageSource(QIODevice& image) : FImage(image), FSize(image.size()) {
+    FSource.refcount = 2;  // it is never freed by the library
+    FSource.get_size = [](burn_source* source) { return off_t(Get(source).FSize); };
+    FSource.set_size = [](burn_source*, off_t) { return 1; };
+    FSource.free_data = [](burn_source*) {};
+    FSource.data = this;
+    FSource.version = 1;
+    FSource.read_xt = [](burn_source* source, unsigned char* buffer, int size) {
+      return Get(source).Read(reinterpret_cast<char*>(buffer), size);
+    };
+    FSource.cancel = [](burn_source*) { return 1; };
+  }
+
+  burn_source* GetSource() { return &FSource; }
+  qint64 GetSize() const { return FSize; }
+  bool HasFailed() const { return FHasFailed; }
+
+ private:
+  static TImageSource& Get(burn_source* source) { return *static_cast<TImageSource*>(source->data); }
+
+  int Read(char* buffer, int size) {
+    if (FBuffer.size() == FUsed) {
+      FBuffer = FImage.read(std::min<qint64>(64 * BlockSize, FSize - FRead));
+      FRead += FBuffer.size();
+      FUsed = 0;
+      FHasFailed = FBuffer.isEmpty() && FRead < FSize;
+    }
+    if (FHasFailed) return -1;
+    const auto count = std::min<qsizetype>(size, FBuffer.size() - FUsed);
+    std::copy_n(FBuffer.constData() + FUsed, count, buffer);
+    FUsed += count;
+    return int(count);
+  }
+
+  QIODevice& FImage;
+  const qint64 FSize;
+  qint64 FRead = 0;
+  QByteArray FBuffer;
+  qsizetype FUsed = 0;
+  std::atomic<bool> FHasFailed = false;
+  burn_source FSource = {};
+};
+
+// What one write needs, in the library's terms.
+class TWriteJob {
+ public:
+  TWriteJob(const TDrive& drive, TImageSource& source, bool closeDisc)
+      : FOptions(burn_write_opts_new(drive.Get())) {
+    burn_disc_add_session(FDisc, FSession, BURN_POS_END);
+    burn_session_add_track(FSession, FTrack, BURN_POS_END);
+    burn_track_define_data(FTrack, 0, 0, 1, BURN_MODE1);
+    burn_track_set_source(FTrack, source.GetSource());
+    burn_write_opts_set_underrun_proof(FOptions, 1);
+    burn_write_opts_set_multi(FOptions, !closeDisc && !drive.IsRewritableAnywhere());
+    char reasons[BURN_REASONS_LEN];
+    if (burn_write_opts_auto_write_type(FOptions, FDisc, reasons, 2) == BURN_WRITE_NONE) {
+      burn_write_opts_set_multi(FOptions, 0);  // some discs take a single session only
+      FIsPossible = burn_write_opts_auto_write_type(FOptions, FDisc, reasons, 2) != BURN_WRITE_NONE;
+    }
+  }
+  ~TWriteJob() {
+    burn_write_opts_free(FOptions);
+    burn_track_free(FTrack);
+    burn_session_free(FSession);
+    burn_disc_free(FDisc);
+  }
+  TWriteJob(const TWriteJob&) = delete;
+  TWriteJob& operator=(const TWriteJob&) = delete;
+
+  bool IsPossible() const { return FIsPossible; }
+  burn_write_opts* GetOptions() const { return FOptions; }
+  void Start() const { burn_disc_write(FOptions, FDisc); }
+
+ private:
+  burn_write_opts* const FOptions;
+  burn_disc* const FDisc = burn_disc_create();
+  burn_session* const FSession = burn_session_create();
+  burn_track* const FTrack = burn_track_create();
+  bool FIsPossible = true;
+};
+
+int ToWriteAction(burn_drive_status status) {
+  switch (status) {
+    case BURN_DRIVE_FORMATTING:
+      return 1;
+    case BURN_DRIVE_SPAWNING:
+    case BURN_DRIVE_GRABBING:
+      return 2;
+    case BURN_DRIVE_WRITING_LEADOUT:
+    case BURN_DRIVE_CLOSING_TRACK:
+    case BURN_DRIVE_CLOSING_SESSION:
+      return 5;
+    default:
+      return 4;
+  }
+}
+
+class TRecorder : public IRecorder {
+ public:
+  TRecorder(const QString& device, const QString& productId) : FDevice(device), FProductId(productId) {}
+
+  QString GetDevice() const override { return FDevice; }
+  QString GetProductId() const override { return FProductId; }
+  TDisc GetDisc() override { return GetDisc(TDrive(FDevice)); }
+
+  void Write(QIODevice& image, bool closeDisc, const TWriteProgress& progress) override {
+    const TDrive drive(FDevice);
+    const TDisc disc = GetDisc(drive);
+    if (disc.State == TDiscState::None) throw EDiscError(EDiscError::NoMedia);
+    if (disc.State != TDiscState::Blank) throw EDiscError(EDiscError::NotBlank);
+    TImageSource source(image);
+    const TWriteJob job(drive, source, closeDisc);
+    if (!job.IsPossible()) throw EDiscError(EDiscError::NotSupported);
+    // The library would begin, and break off at the end of the disc.
+    if (burn_disc_available_space(drive.Get(), job.GetOptions()) < source.GetSize())
+      throw EDiscError(EDiscError::TooLarge);
+
+    bool isCancelled = false;
+    job.Start();
+    drive.Wait([&](burn_drive_status status, int percent) {
+      isCancelled = !progress(ToWriteAction(status), percent) || isCancelled;
+      if (isCancelled || source.HasFailed()) burn_drive_cancel(drive.Get());
+    });
+    if (source.HasFailed()) throw EException(image.errorString());
+    if (isCancelled) throw EDiscError(EDiscError::Cancelled);
+    if (!burn_drive_wrote_well(drive.Get())) throw EDiscError(EDiscError::WriteFailed);
+    progress(6, 100);
+  }
+
+  void Erase(bool quick, const std::function<void(int percent)>& progress) override {
+    const TDrive drive(FDevice);
+    if (drive.IsRewritableAnywhere()) return Overwrite(drive, quick, progress);
+    if (!burn_disc_erasable(drive.Get())) throw EDiscError(EDiscError::NotSupported);
+    burn_disc_erase(drive.Get(), quick);
+    drive.Wait([&](burn_drive_status, int percent) { progress(percent); });
+    if (!burn_drive_wrote_well(drive.Get())) throw EDiscError(EDiscError::EraseFailed);
+  }
+
+  void Eject() override { TDrive(FDevice).EjectAtEnd(); }
+  void CloseTray() override { const TDrive drive(FDevice, true); }
+
+ private:
+  static TDisc GetDisc(const TDrive& drive) {
+    TDisc disc{.Type = GetMediaType(drive.GetProfile())};
+    switch (burn_disc_get_status(drive.Get())) {
+      case BURN_DISC_BLANK:
+        disc.State = drive.IsRewritableAnywhere() && HasData(drive) ? TDiscState::Full : TDiscState::Blank;
+        break;
+      case BURN_DISC_APPENDABLE:
+        disc.State = TDiscState::Appendable;
+        break;
+      case BURN_DISC_FULL:
+        disc.State = TDiscState::Full;
+        break;
+      case BURN_DISC_EMPTY:
+        disc.State = TDiscState::None;
+        break;
+      default:
+        disc.State = TDiscState::NotSupported;
+    }
+    return disc;
+  }
+
+  static bool HasData(const TDrive& drive) {
+    const QByteArray head = drive.Read(0, HeadSize);
+    return std::ranges::any_of(head, [](char c) { return c != 0; });
+  }
+
+  static void Overwrite(const TDrive& drive, bool quick, const std::function<void(int percent)>& progress) {
+    int blocks = 0;
+    burn_get_read_capacity(drive.Get(), &blocks, 0);
+    const qint64 size = quick ? HeadSize : std::max<qint64>(HeadSize, qint64(blocks) * BlockSize);
+    QByteArray zeros(HeadSize, '\0');
+    for (qint64 position = 0; position < size; position += HeadSize) {
+      if (burn_random_access_write(drive.Get(), position, zeros.data(),
+                                   std::min<qint64>(HeadSize, size - position), 0) <= 0)
+        throw EDiscError(EDiscError::EraseFailed);
+      progress(int(100 * position / size));
+    }
+    burn_random_access_write(drive.Get(), 0, zeros.data(), 0, 1);
+  }
+
+  const QString FDevice, FProductId;
+};
+
+std::vector<std::shared_ptr<IRecorder>> FindDrives() {
+  PrepareLibrary();
+  burn_drive_info* infos = nullptr;
+  unsigned count = 0;
+  int result = 0;
+  while ((result = burn_drive_scan(&infos, &count)) == 0) std::this_thread::sleep_for(PollTime);
+  if (result < 0) throw EException(u"The recorders cannot be listed."_s);
+  std::vector<std::shared_ptr<IRecorder>> recorders;
+  for (unsigned i = 0; i < count; ++i) {
+    char device[BURN_DRIVE_ADR_LEN];
+    if (burn_drive_get_adr(&infos[i], device) > 0)
+      recorders.push_back(std::make_shared<TRecorder>(QString::fromUtf8(device),
+                                                      QString::fromLatin1(infos[i].product).trimmed()));
+  }
+  burn_drive_info_free(infos);
+  return recorders;
+}
+
+}  // namespace
+
+std::vector<std::shared_ptr<IRecorder>> GetRecorders() {
+  const auto others = TCoreIoC::Find<IRecorders>();
+  return others ? others->GetRecorders() : FindDrives();
+}
+
+std::shared_ptr<IRecorder> NewFileRecorder(const QString& device, const QString& productId) {
+  return std::make_shared<TRecorder>(device, productId);
+}
+
+QString GetBurnerText(const IRecorder& recorder) {
+  return recorder.GetDevice() + u' ' + recorder.GetProductId();
+}
+
+}  // namespace Tarvo

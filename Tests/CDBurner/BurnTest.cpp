@@ -1,0 +1,150 @@
+// Burning, on files that take the place of discs and on a drive with a tray.
+#include <QTemporaryDir>
+
+#include "Options/Service.h"
+#include "PlugIns/CDBurner/Recorder.h"
+#include "RunActions.h"
+#include "Support.h"
+#include "Utils/Objects/ClassInfo.h"
+#include "Utils/Objects/IoC.h"
+#include "Utils/ReplaceFile.h"
+#include "Utils/Streams.h"
+
+namespace Tarvo {
+namespace {
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::IsSupersetOf;
+using testing::Not;
+
+// A drive that finds its disc only after its tray was loaded.
+class TTrayRecorder : public IRecorder, public IRecorders {
+ public:
+  std::vector<QString> Moves;
+  QString Device = u"/dev/sr7"_s;
+
+  QString GetDevice() const override { return Device; }
+  QString GetProductId() const override { return u"WRITER 16X "_s; }
+  TDisc GetDisc() override {
+    return Moves.empty() || Moves.back() != u"load" ? TDisc() : TDisc{TDiscState::Blank, 3};
+  }
+  void Write(QIODevice&, bool, const TWriteProgress&) override { throw EDiscError(EDiscError::WriteFailed); }
+  void Erase(bool, const std::function<void(int)>&) override { throw EDiscError(EDiscError::EraseFailed); }
+  void Eject() override {
+    if (!Moves.empty()) throw EDiscError(EDiscError::Locked);
+    Moves.push_back(u"eject"_s);
+  }
+  void CloseTray() override { Moves.push_back(u"load"_s); }
+
+  std::vector<std::shared_ptr<IRecorder>> GetRecorders() override {
+    const auto other = std::make_shared<TTrayRecorder>();
+    other->Device = u"/dev/sr6"_s;
+    return {other, std::shared_ptr<IRecorder>(std::shared_ptr<void>(), this)};
+  }
+};
+
+class Burner : public testing::Test {
+ protected:
+  void SetUp() override {
+    SetOption(u"BurnerAliases"_s, u"File\r\nTray\r\nGone"_s);
+    SetOption(u"BurnerList"_s,
+              Format(u"stdio:%s FILE\r\n/dev/sr7 WRITER 16X\r\n/dev/sr8 WRITER 16X", File(u"disc"_s)));
+    static std::shared_ptr<IRecorders> current;
+    static const bool isRegistered = [] {
+      TCoreIoCRegister::RegisterActivator<IRecorders>([] { return current; }, false);
+      return true;
+    }();
+    ASSERT_TRUE(isRegistered);
+    current = std::shared_ptr<IRecorders>(std::shared_ptr<void>(), &Tray);
+  }
+
+  QString File(const QString& name) const { return FFolder.filePath(name); }
+  static std::vector<QString> Run(const QString& action, QStringList properties,
+                                  const QString& burner = u"file"_s) {
+    return RunActions({}, ActionText(action, properties << u"cdburner = "_s + burner));
+  }
+  std::vector<QString> BurnISO() const {
+    return Run(u"action.burner.burniso"_s, {u"isofile = \""_s + File(u"a.iso"_s) + u'"'});
+  }
+
+  TTrayRecorder Tray;
+
+ private:
+  static void SetOption(const QString& name, const QString& text) {
+    const auto options = OptionsService().GetOptionsList()->GetOptionsObject(u"Other"_s, u"CD/DVD Burning"_s);
+    options->GetClass().FindProperty(name)->SetText(*options, text);
+  }
+
+  QTemporaryDir FFolder;
+};
+
+TEST_F(Burner, WritesOnlyToBlankDiscs) {
+  QByteArray first(3 << 20, 'a'), second(1 << 20, 'b');
+  ReplaceFile(File(u"a.iso"_s), first);
+  EXPECT_THAT(BurnISO(), IsSupersetOf({u"  Information: Media in drive is : [Disk]"_s,
+                                       u"  Information: STATUS : Completed"_s,
+                                       u"  Success: Burn successful."_s, u"The run has succeeded."_s}));
+  EXPECT_TRUE(ReadFile(File(u"disc"_s)).startsWith(first));
+
+  ReplaceFile(File(u"a.iso"_s), second);
+  const QByteArray before = ReadFile(File(u"disc"_s));
+  EXPECT_THAT(BurnISO(),
+              Contains(u"  Error: Error burning : Overwriting non-blank media is not allowed without the "
+                       u"ForceOverwrite property set to VARIANT_TRUE."_s));
+  EXPECT_EQ(ReadFile(File(u"disc"_s)), before);
+
+  for (const QString& quick : {u"quickerase = true"_s, u"quickerase = false"_s}) {
+    EXPECT_THAT(Run(u"action.cd-dvd.erase"_s, {quick}), Contains(u"  Success: Erasing done."_s));
+    EXPECT_THAT(BurnISO(), Contains(u"The run has succeeded."_s));
+    EXPECT_TRUE(ReadFile(File(u"disc"_s)).startsWith(second));
+  }
+}
+
+TEST_F(Burner, FailsWhereAFileBreaksOff) {
+  const QString files = uR"(fileliststr = "\"FILE\",\"\",\"%s\",\"\",\"NO\",\"\\\",\"NO\"")"_s;
+  const QString shorter = u"/sys/devices/system/cpu/possible"_s;
+  const auto log = Run(u"action.burner.burn"_s, {Format(files, shorter)});
+  EXPECT_THAT(log,
+              IsSupersetOf({u"  Error: Error burning : "_s + shorter + u" : The file has become shorter."_s,
+                            u"The run has failed."_s}));
+}
+
+TEST_F(Burner, IsFoundByItsDeviceAndProduct) {
+  const QString eject = u"action1 = cdatEject"_s;
+  EXPECT_THAT(
+      Run(u"action.burner.checkready"_s, {eject}, u"Gone"_s),
+      Contains(u"  Error: Unabled to match Burner Alias : [Gone] to a burner on this machine! Check your "
+               u"configured burner aliases in the options."_s));
+  EXPECT_THAT(Run(u"action.burner.checkready"_s, {eject}, u"None"_s),
+              Contains(u"  Error: Error : invalid Burner Alias format - please redefine your alias"_s));
+  EXPECT_THAT(Tray.Moves, ElementsAre());
+}
+
+TEST_F(Burner, GetsReadyStepByStep) {
+  const auto log = Run(u"action.burner.checkready"_s,
+                       {u"action1 = cdatEject"_s, u"action3 = cdatLoad"_s,
+                        u"action4 = cdatCheckDiscReady_Fail"_s, u"action5 = cdatEject"_s},
+                       u"Tray"_s);
+  EXPECT_THAT(log, IsSupersetOf({u"  Information: Using burner [/dev/sr7 WRITER 16X]"_s,
+                                 u"  Success: Media in drive is : [CD-RW]"_s, u"The run has succeeded."_s}));
+  EXPECT_THAT(Tray.Moves, ElementsAre(u"eject"_s, u"load"_s));
+  EXPECT_THAT(
+      Run(u"action.burner.checkready"_s, {u"action1 = cdatEject"_s, u"action2 = cdatLoad"_s}, u"Tray"_s),
+      Contains(Not(u"  Success: Disc loaded"_s)));
+  EXPECT_THAT(Tray.Moves, ElementsAre(u"eject"_s, u"load"_s));
+}
+
+TEST(DiscTexts, NameWhatNumbersMean) {
+  EXPECT_EQ(GetIMAPIErrorString(0xC0AA0202), u"There is no media in the device."_s);
+  EXPECT_EQ(GetIMAPIErrorString(0x1234567A), u"Unknown Error : 0x1234567A"_s);
+  EXPECT_EQ(GetMediaTypeString(19), u"Blu-ray Rewritable media"_s);
+  EXPECT_EQ(GetMediaTypeString(20), u"Unknown Media Type"_s);
+  EXPECT_EQ(FormatDataWriteActionToString(7), u"Verifying"_s);
+  EXPECT_EQ(FormatDataWriteActionToString(8), QString());
+  EXPECT_EQ(MediaStateToString(1024), u"DAMAGED"_s);
+  EXPECT_EQ(MediaStateToString(3), u"Unknown media state"_s);
+}
+
+}  // namespace
+}  // namespace Tarvo
