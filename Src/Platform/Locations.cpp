@@ -19,6 +19,16 @@ QString Moved(const char* variable, const QString& usual) {
   return moved.isEmpty() ? usual : moved;
 }
 
+QString MakePrivate(const QString& folder) {
+  const QByteArray path = QFile::encodeName(folder);
+  if (mkdir(path, 0700) != 0 && errno == ENOENT) QDir().mkpath(folder);
+
+  struct stat found {};
+  if (lstat(path, &found) != 0 || !S_ISDIR(found.st_mode) || found.st_uid != geteuid()) return {};
+  if ((found.st_mode & 077) != 0 && chmod(path, 0700) != 0) return {};
+  return folder;
+}
+
 }  // namespace
 
 QString UserOptionsFolder() {
@@ -40,15 +50,12 @@ QString TemporaryFolderName() {
   return Moved("TARVO_TEMPORARY", QDir::tempPath() + u"/tarvo-"_s + QString::number(getuid()));
 }
 
-QString TemporaryFolder() {
-  const QString folder = TemporaryFolderName();
-  const QByteArray path = QFile::encodeName(folder);
-  if (mkdir(path, 0700) != 0 && errno == ENOENT) QDir().mkpath(folder);
+QString TemporaryFolder() { return MakePrivate(TemporaryFolderName()); }
+QString CredentialsFolder() { return MakePrivate(RegistryFolder() + u"/credentials"_s); }
 
-  struct stat found {};
-  if (lstat(path, &found) != 0 || !S_ISDIR(found.st_mode) || found.st_uid != geteuid()) return {};
-  if ((found.st_mode & 077) != 0 && chmod(path, 0700) != 0) return {};
-  return folder;
+// The login manager empties /dev/shm of what a user has there when the last session of that user ends.
+QString SessionFolder() {
+  return MakePrivate(Moved("TARVO_SESSION", u"/dev/shm/tarvo-"_s + QString::number(getuid())));
 }
 
 QString LockFolder() {

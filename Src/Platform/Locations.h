@@ -1,5 +1,5 @@
 // Where the engine keeps its files on this system. One environment variable each can move them, which is
-// how tests stay apart. The functions create nothing, but for TemporaryFolder and LockFolder.
+// how tests stay apart. The functions create nothing, but for the private folders and LockFolder.
 #pragma once
 
 #include <QString>
@@ -11,9 +11,10 @@ QString MachineOptionsFolder();  // TARVO_MACHINE_OPTIONS; options of all users
 QString DocumentsFolder();       // TARVO_DOCUMENTS; empty when the user has none
 QString RegistryFolder();        // TARVO_REGISTRY; the registry's store
 
-// TARVO_TEMPORARY. Private to the user: made with mode 0700. Empty when it cannot be made, or belongs to
-// somebody else.
-QString TemporaryFolder();
+// Private to the user: made with mode 0700. Empty when they cannot be made, or belong to somebody else.
+QString TemporaryFolder();    // TARVO_TEMPORARY
+QString CredentialsFolder();  // below RegistryFolder
+QString SessionFolder();  // TARVO_SESSION; in memory, and gone when the user logs out or the machine restarts
 QString TemporaryFolderName();  // the same, whether it can be made or not
 
 // TARVO_LOCKS. Shared by all users of the machine, so that their locks exclude each other.

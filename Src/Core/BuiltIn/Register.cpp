@@ -13,6 +13,7 @@ void RegisterCoreActions() {
   RegisterPropertySetActions();
   RegisterFileSetActions();
   RegisterHostActions();
+  RegisterCredentialActions();
 
   ActionService().RegisterAction<TKQDelayAction>(u"Flow Control"_s, u"DELAYACTION"_s, u"Wait Pause Sleep"_s);
   ActionService().RegisterAction<TCommentAction>(u"Misc"_s, u"HCOMMENT"_s);

@@ -10,6 +10,7 @@ void RegisterListActions();
 void RegisterPropertySetActions();
 void RegisterFileSetActions();
 void RegisterHostActions();
+void RegisterCredentialActions();
 
 void RegisterMetricsActions();  // for hosts that show metrics
 

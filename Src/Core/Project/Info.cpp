@@ -12,6 +12,7 @@
 #include "Utils/XML/XMLText.h"
 #include "Variables/Namespace.h"
 #include "Variables/Utils.h"
+#include "Variables/Variable.h"
 
 namespace Tarvo {
 
@@ -98,7 +99,8 @@ TNameMap<QString> GetPersistentValues(TCryptoAlgorithm algorithm, const TVariabl
   TNameMap<QString> values;
   for (const auto& variable : variables.Variables()) {
     const QString name = variable->GetName();
-    if (variable->GetIsProxy()) {  // of another project: what it hides has no new value
+    // Of another project: what it hides has no new value. Nor has what holds a secret that nobody keeps.
+    if (variable->GetIsProxy() || ActualVariable(*variable).GetHoldsSecret()) {
       if (const QString* value = FindName(stored, name)) values[name] = *value;
       continue;
     }

@@ -271,6 +271,13 @@ void TVariableNamespace::SetVariableValue(QStringView name, const TVariant& valu
   PostChange(*variable, value);
 }
 
+void TVariableNamespace::SetSecretValue(QStringView name, const QString& secret) {
+  const auto variable = ResolveVariable(name);
+  if (!variable || variable->GetIsMacro()) return;
+  const_cast<TCustomVariable&>(ActualVariable(*variable)).SetSecret(secret);
+  PostChange(*variable, {});
+}
+
 void TVariableNamespace::ChangeVariable(QStringView name,
                                         const std::function<TVariant(const TVariant& value)>& newValue) {
   const auto variable = ResolveVariable(name);

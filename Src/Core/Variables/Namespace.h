@@ -97,6 +97,7 @@ class TVariableNamespace : public TSerializableObject {
   // change is posted on the message channel, followed by the macros, which may depend on it.
   TVariant GetVariableValue(QStringView name) const;
   void SetVariableValue(QStringView name, const TVariant& value);
+  void SetSecretValue(QStringView name, const QString& secret);  // see TCustomVariable::SetSecret
   void ChangeVariable(QStringView name, const std::function<TVariant(const TVariant& value)>& newValue);
   void AppendToVariable(QStringView name, const QString& separator, const TVariant& value);
   TVariableType GetVariableType(QStringView name) const;  // btVariant when undefined

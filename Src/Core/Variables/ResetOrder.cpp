@@ -4,7 +4,7 @@
 
 #include "Utils/Text.h"
 #include "Variables/Exceptions.h"
-#include "Variables/Interfaces.h"
+#include "Variables/Variable.h"
 
 namespace Tarvo {
 
@@ -82,7 +82,8 @@ class TResetOrder {
 
   TVariableList ReferencesOf(const IVariable& variable) const {
     const QString text = variable.GetDefaultValue();
-    if (variable.GetIsPassword() || !(text.contains(u'%') || text.contains(u'$'))) return {};
+    const bool isPassword = ActualVariable(variable).GetDeclaredType() == TVariableType::btPassword;
+    if (isPassword || !(text.contains(u'%') || text.contains(u'$'))) return {};
     CheckDollarReferences(variable, text);
     return FFindReferences(text);
   }

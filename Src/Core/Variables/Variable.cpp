@@ -112,7 +112,7 @@ void TCustomVariable::Describe(TClass<TCustomVariable, IVariable>& c) {
 }
 
 TVariant TCustomVariable::CurrentValue(const TState& state) const {
-  const TVariableType type = FVariableType;
+  const TVariableType type = GetVariableType();
   const bool isOfType =
       type == TVariableType::btVariant || state.Value.GetKind() == InitialValue(type).GetKind();
   return isOfType ? state.Value : InitialValue(type);
@@ -144,8 +144,7 @@ QString TCustomVariable::GetAsString() const {
   return FormatValue(GetVariableType(), format, value);
 }
 
-TVariant TCustomVariable::Convert(const TVariant& value, const QString& name) const {
-  const TVariableType type = FVariableType;
+TVariant TCustomVariable::Convert(TVariableType type, const TVariant& value, const QString& name) const {
   try {
     const TVariant converted = ConvertTo(type, value);
     if (type != TVariableType::btString || !FCanonicalizePath || converted.ToText().isEmpty())
@@ -172,12 +171,12 @@ void TCustomVariable::Store(TState& state, TVariant& value) const {
 
 void TCustomVariable::SetAsVariant(const TVariant& value) {
   if (FIsMacro) return;
-  TVariant converted = Convert(value, GetName());
+  TVariant converted = Convert(GetVariableType(), value, GetName());
   Store(*FState.Lock(), converted);
 }
 
 void TCustomVariable::SetAsString(const QString& value) {
-  if (!IsTextType(FVariableType)) return SetAsVariant(value);
+  if (!IsTextType(GetVariableType())) return SetAsVariant(value);
   if (FIsMacro) return;
   TVariant text = value;
   Store(*FState.Lock(), text);
@@ -188,7 +187,7 @@ bool TCustomVariable::Change(const std::function<TVariant(const TVariant& value)
   TVariant value;
   const auto state = FState.Lock();
   const auto text = ReadEnvironment(*state);
-  value = Convert(newValue(text ? *text : CurrentValue(*state)), state->Name);
+  value = Convert(GetVariableType(), newValue(text ? *text : CurrentValue(*state)), state->Name);
   Store(*state, value);
   return true;
 }
@@ -198,7 +197,16 @@ void TCustomVariable::Reset(const TVariableExpanderFunc& expand) {
   const auto state = FState.Lock();
   state->IsLeftOut = IsInEnvironment() && !ExportAsFarAsItFits(state->Name, value);
   std::swap(state->Value, value);
+  if (FHoldsSecret.exchange(false)) TVariableNamespace::NoteChangedKind();
   if (GetIsPassword()) TVariableNamespace::NoteChangedPassword();
+}
+
+void TCustomVariable::SetSecret(const QString& secret) {
+  if (FIsMacro) return;
+  TVariant value = secret;
+  const auto state = FState.Lock();
+  if (!FHoldsSecret.exchange(true)) TVariableNamespace::NoteChangedKind();
+  Store(*state, value);
 }
 
 TVariant TCustomVariable::ComputeDefault(const TVariableExpanderFunc& expand) const {
@@ -209,12 +217,12 @@ TVariant TCustomVariable::ComputeDefault(const TVariableExpanderFunc& expand) co
       case TVariableScope::vtInvalid:
         throw EException(u"Invalid variable scope."_s);
       case TVariableScope::vtEnvironment:
-        return Convert(defaultValue, name);
+        return Convert(FVariableType, defaultValue, name);
       default:
-        if (GetIsPassword()) return defaultValue;
+        if (IsDeclaredPassword()) return defaultValue;
         const QString expanded = ExpandDefault(expand, name, defaultValue);
         const bool isVariant = FVariableType == TVariableType::btVariant;
-        return isVariant ? CreateDefaultValue(expanded) : Convert(expanded, name);
+        return isVariant ? CreateDefaultValue(expanded) : Convert(FVariableType, expanded, name);
     }
   } catch (const EException& error) {
     throw EVariableResetException(name, error.GetMessage());
@@ -264,11 +272,16 @@ void TCustomVariable::Assign(const TCustomVariable& source) {
   copy.Namespace = state->Namespace;
   *state = std::move(copy);
   FVariableType = source.FVariableType.load();
+  FHoldsSecret = source.FHoldsSecret.load();
   FVariableScope = source.FVariableScope.load();
   FMakeEnv = source.FMakeEnv.load();
   FIsMacro = source.FIsMacro.load();
   FIsPersistent = source.FIsPersistent.load();
   FCanonicalizePath = source.FCanonicalizePath.load();
+}
+
+const TCustomVariable& ActualVariable(const IVariable& variable) {
+  return dynamic_cast<const TCustomVariable&>(variable.GetActualVariable());
 }
 
 void TVariable::Describe(TClass<TVariable, TCustomVariable>& c) {
@@ -278,13 +291,13 @@ void TVariable::Describe(TClass<TVariable, TCustomVariable>& c) {
   c.Property("DefaultValue", &TVariable::GetDefaultValue, &TVariable::SetDefaultValue)
       .Stored(&TVariable::IsDefaultValueStored);
   c.Property("EncryptedValue", &TVariable::GetEncryptedValue, &TVariable::SetEncryptedValue)
-      .Stored(&TVariable::GetIsPassword);
+      .Stored(&TVariable::IsDeclaredPassword);
   c.Property("VariableScope", &TVariable::GetVariableScope, &TVariable::SetVariableScope);
   c.Property("IsMacro", &TVariable::GetIsMacro, &TVariable::SetIsMacro).Default(false);
   c.Property("MakeEnv", &TVariable::GetMakeEnv, &TVariable::SetMakeEnv).Default(false);
   c.Property("IsPersistent", &TVariable::GetIsPersistent, &TVariable::SetIsPersistent).Default(false);
   c.Property("Comment", &TVariable::GetComment, &TVariable::SetComment);
-  c.Property("VariableType", &TVariable::GetVariableType, &TVariable::SetVariableType)
+  c.Property("VariableType", &TVariable::GetDeclaredType, &TVariable::SetVariableType)
       .Default(TVariableType::btVariant)
       .RenamedFrom("BasicType");
   c.Property("FormatString", &TVariable::GetFormatString, &TVariable::SetFormatString);

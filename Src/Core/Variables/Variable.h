@@ -32,7 +32,9 @@ class TCustomVariable : public IVariable {
   void SetFormatString(const QString& format) override { FState.Lock()->FormatString = format; }
   QString GetComment() const override { return FState.Lock()->Comment; }
   void SetComment(const QString& comment) override { FState.Lock()->Comment = comment; }
-  TVariableType GetVariableType() const override { return FVariableType; }
+  TVariableType GetVariableType() const override {
+    return FHoldsSecret ? TVariableType::btPassword : GetDeclaredType();
+  }
   void SetVariableType(TVariableType type) override;
   TVariableScope GetVariableScope() const override { return FVariableScope; }
   void SetVariableScope(TVariableScope scope) override { FVariableScope = scope; }
@@ -50,6 +52,13 @@ class TCustomVariable : public IVariable {
   }
   void SetVariableNamespace(const std::shared_ptr<TVariableNamespace>& value) override;
 
+  // Takes a secret that the project does not know. Until its next reset, the variable counts as a password,
+  // whatever its declared type, and its value is not kept from run to run. Files say of it what they have
+  // said.
+  void SetSecret(const QString& secret);
+  bool GetHoldsSecret() const { return FHoldsSecret; }
+  TVariableType GetDeclaredType() const { return FVariableType; }
+
   // The default value of a password variable as files hold it, under the key of the project. A text that does
   // not decrypt raises ECryptoError; it is written again as long as there is no other value.
   QString GetEncryptedValue() const;
@@ -57,7 +66,8 @@ class TCustomVariable : public IVariable {
 
  protected:
   void Assign(const TCustomVariable& source);  // all but the namespace and the identifier
-  bool IsDefaultValueStored() const { return !GetIsPassword(); }
+  bool IsDeclaredPassword() const { return FVariableType == TVariableType::btPassword; }
+  bool IsDefaultValueStored() const { return !IsDeclaredPassword(); }
 
  private:
   struct TState {
@@ -72,14 +82,18 @@ class TCustomVariable : public IVariable {
   // The text that counts, unless the variable has its value here.
   std::optional<QString> ReadEnvironment(const TState& state) const;
   TVariant CurrentValue(const TState& state) const;
-  TVariant Convert(const TVariant& value, const QString& name) const;
+  TVariant Convert(TVariableType type, const TVariant& value, const QString& name) const;
   void Store(TState& state, TVariant& value) const;
 
   TGuarded<TState> FState;
   std::atomic<TVariableType> FVariableType = TVariableType::btVariant;
   std::atomic<TVariableScope> FVariableScope = TVariableScope::vtProject;
   std::atomic<bool> FMakeEnv = false, FIsMacro = false, FIsPersistent = false, FCanonicalizePath = false;
+  std::atomic<bool> FHoldsSecret = false;
 };
+
+// The variable itself, also behind a proxy.
+const TCustomVariable& ActualVariable(const IVariable& variable);
 
 // A variable of a project, as users define it.
 class TVariable : public TCustomVariable {

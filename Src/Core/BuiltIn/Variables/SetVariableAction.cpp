@@ -9,6 +9,7 @@
 #include "VariableLookup/ExpressionExpander.h"
 #include "Variables/Namespace.h"
 #include "Variables/Utils.h"
+#include "Variables/Variable.h"
 
 namespace Tarvo {
 
@@ -124,7 +125,7 @@ void TSetVariableAction::Describe(TClass<TSetVariableAction, TKQAction>& c) {
       .Caption("New Value")
       .Help("The new value to set the variable to, this may include variables (e.g %PROJECTDIR%\\test ");
   c.Property("Token", &TSetVariableAction::GetToken, &TSetVariableAction::SetToken)
-      .Stored(&TSetVariableAction::IsSecret)
+      .Stored(&TSetVariableAction::IsTokenStored)
       .NotShown();
   c.Property("VariableName", &TSetVariableAction::FVariableName)
       .OfType("TVariableName")
@@ -169,6 +170,14 @@ QString TSetVariableAction::GetFormattedDescription() const {
 bool TSetVariableAction::IsSecret() const {
   return FForceType == ftPassword || FIsFromToken ||
          GetVariableType(FVariableName) == TVariableType::btPassword;
+}
+
+// What the last run has put into the variable is no matter of files.
+bool TSetVariableAction::IsTokenStored() const {
+  const auto variables = GetVariableNameSpace();
+  const auto variable = variables ? variables->ResolveVariable(FVariableName) : nullptr;
+  return FForceType == ftPassword || FIsFromToken ||
+         (variable && ActualVariable(*variable).GetDeclaredType() == TVariableType::btPassword);
 }
 
 void TSetVariableAction::SetNewValue(const QString& value) {

@@ -67,7 +67,8 @@ class TSetVariableAction : public TKQAction {
 
  private:
   bool IsSecret() const;
-  bool IsNewValueStored() const { return !IsSecret(); }
+  bool IsTokenStored() const;
+  bool IsNewValueStored() const { return !IsTokenStored(); }
   QString GetToken() const;  // the secret as projects store it
   void SetToken(const QString& token);
 
