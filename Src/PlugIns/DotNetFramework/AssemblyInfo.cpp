@@ -1,0 +1,318 @@
+#include "PlugIns/DotNetFramework/AssemblyInfo.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <QRegularExpression>
+
+#include "Utils/Exceptions.h"
+#include "Utils/Files/Files.h"
+#include "Utils/Objects/ClassTable.h"
+#include "Utils/Path.h"
+#include "Utils/ReplaceFile.h"
+#include "Utils/Streams.h"
+
+namespace Tarvo {
+
+// Languages.
+
+struct TTarvoAssemblyInfo::TSyntax {
+  QStringView Extensions, First, Assembly, Last;
+  QStringView OpenRegion, CloseRegion;
+  QChar Quote = u'"';
+  QStringView Comment = u"//";
+  bool HasEscapes = true;  // a backslash takes the next quote its meaning
+  // The first line that new attributes stand before; none: they stand at the end.
+  QStringView InsertBefore = {};
+};
+
+const TTarvoAssemblyInfo::TSyntax& TTarvoAssemblyInfo::GetSyntax(const QString& fileName) {
+  constexpr QStringView open = u"// Assembly Information Added By Kelquin",
+                        close = u"// End Assembly Information Added By Kelquin",
+                        openPascal = u"{$REGION 'Program/Assembly Information Added By Kelquin'}",
+                        closePascal = u"{$ENDREGION}";
+  static const TSyntax languages[] = {
+      {.Extensions = u".pas",
+       .First = u"[",
+       .Assembly = u"assembly: ",
+       .Last = u"]",
+       .OpenRegion = openPascal,
+       .CloseRegion = closePascal,
+       .Quote = u'\'',
+       .HasEscapes = false,
+       .InsertBefore = uR"(^(?!\s*\{).*implementation)"},
+      {.Extensions = u".dpr",
+       .First = u"[",
+       .Assembly = u"assembly: ",
+       .Last = u"]",
+       .OpenRegion = openPascal,
+       .CloseRegion = closePascal,
+       .Quote = u'\'',
+       .HasEscapes = false,
+       .InsertBefore = uR"(^\s*\[)"},
+      {.Extensions = u".dpk",
+       .First = u"[",
+       .Assembly = u"assembly: ",
+       .Last = u"]",
+       .OpenRegion = openPascal,
+       .CloseRegion = closePascal,
+       .Quote = u'\'',
+       .HasEscapes = false,
+       .InsertBefore = uR"(^\s*\[|^end\.$)"},
+      {u".cs", u"[", u"assembly: ", u"]", u"#region Assembly Information Added By Kelquin", u"#endregion"},
+      {.Extensions = u".vb",
+       .First = u"<",
+       .Assembly = u"assembly: ",
+       .Last = u">",
+       .OpenRegion = u"#region \"Assembly Information Added By Kelquin\"",
+       .CloseRegion = u"#end region",
+       .Comment = u"'",
+       .HasEscapes = false},
+      {u".cpp", u"[", u"assembly:", u"];", open, close},
+      {u".jsl .java", u"/** ", u"@assembly ", u" */", open, close},
+      {.Extensions = u".fs",
+       .First = u"[<",
+       .Assembly = u"assembly: ",
+       .Last = u">]",
+       .OpenRegion = open,
+       .CloseRegion = close,
+       .InsertBefore = uR"(^do\b)"},  // which the attributes belong to
+      {u"", u"[", u"assembly: ", u"]"}};
+  const QString extension = ExtractFileExt(fileName).toLower();
+  for (const TSyntax& language : languages)
+    for (const QStringView known : language.Extensions.split(u' '))
+      if (known == extension) return language;
+  return languages[std::size(languages) - 1];
+}
+
+// Lines.
+
+struct TTarvoAssemblyInfo::TAttribute {
+  qsizetype Begin, End;  // in the line
+  qsizetype ValueBegin, ValueEnd;
+  QString Opening, Name, Value, Closing;
+};
+
+namespace {
+
+// Without what may stand before and behind it.
+QStringView GetPlainName(QStringView name) {
+  constexpr QStringView nameSpace = u"System.Reflection.", ending = u"Attribute";
+  if (name.startsWith(nameSpace, Qt::CaseInsensitive)) name = name.sliced(nameSpace.size());
+  if (name.endsWith(ending, Qt::CaseInsensitive)) name.chop(ending.size());
+  return name;
+}
+
+bool IsSameAttribute(QStringView left, QStringView right) {
+  return GetPlainName(left).compare(GetPlainName(right), Qt::CaseInsensitive) == 0;
+}
+
+std::vector<QString> SplitLines(const QString& text) {  // with their line breaks
+  std::vector<QString> lines;
+  for (qsizetype begin = 0, end = 0; begin < text.size(); begin = end) {
+    while (end < text.size() && text[end] != u'\r' && text[end] != u'\n') ++end;
+    if (end < text.size()) end += QStringView(text).sliced(end).startsWith(u"\r\n") ? 2 : 1;
+    lines.push_back(text.sliced(begin, end - begin));
+  }
+  return lines;
+}
+
+QStringView WithoutBreak(QStringView line) {
+  while (line.endsWith(u'\r') || line.endsWith(u'\n')) line.chop(1);
+  return line;
+}
+
+// The value as the source has it. One that has its quotation marks already gets no others.
+QString ToLiteral(QString value, QChar quote, bool isVerbatim) {
+  if (!value.startsWith(quote)) value.prepend(quote);
+  if (!value.endsWith(quote) || value.size() == 1) value.append(quote);
+  return isVerbatim ? u'@' + value : value;
+}
+
+// Behind the literal that begins there.
+qsizetype SkipLiteral(QStringView line, qsizetype begin, QChar quote, bool hasEscapes) {
+  hasEscapes = hasEscapes && (begin == 0 || line[begin - 1] != u'@');
+  qsizetype end = begin + 1;
+  while (end < line.size() && line[end] != quote) end += hasEscapes && line[end] == u'\\' ? 2 : 1;
+  return std::min(end + 1, line.size());
+}
+
+}  // namespace
+
+std::vector<TTarvoAssemblyInfo::TAttribute> TTarvoAssemblyInfo::FindAttributes(const QString& line,
+                                                                               const TSyntax& syntax) {
+  static const QRegularExpression opening(uR"((?:[\[<]*\s*\bassembly\s*:|/\*\*\s*@assembly\b)\s*)"_s,
+                                          QRegularExpression::CaseInsensitiveOption);
+  static const QRegularExpression name(uR"(([\w.]+)\s*\(\s*)"_s), closing(uR"(\s*(?:\*/|[\]>]*;?))"_s);
+  constexpr auto here = QRegularExpression::AnchorAtOffsetMatchOption;
+  std::vector<TAttribute> attributes;
+  for (qsizetype i = 0; i < line.size();) {
+    if (line[i] == syntax.Quote) {
+      i = SkipLiteral(line, i, syntax.Quote, syntax.HasEscapes);
+      continue;
+    }
+    if (QStringView(line).sliced(i).startsWith(syntax.Comment)) break;
+    const auto opened = opening.match(line, i, QRegularExpression::NormalMatch, here);
+    const auto named = opened.hasMatch()
+                           ? name.match(line, opened.capturedEnd(), QRegularExpression::NormalMatch, here)
+                           : QRegularExpressionMatch();
+    if (!named.hasMatch()) {
+      ++i;
+      continue;
+    }
+    qsizetype end = named.capturedEnd();
+    for (int depth = 1; end < line.size(); ++end) {
+      while (end < line.size() && line[end] == syntax.Quote)
+        end = SkipLiteral(line, end, syntax.Quote, syntax.HasEscapes);
+      if (end == line.size() || (line[end] == u')' && --depth == 0)) break;
+      if (line[end] == u'(') ++depth;
+    }
+    if (end == line.size()) break;  // it goes on in the next line
+    const auto closed = closing.match(line, end + 1, QRegularExpression::NormalMatch, here);
+    const QString value = line.sliced(named.capturedEnd(), end - named.capturedEnd()).trimmed();
+    attributes.push_back({.Begin = i,
+                          .End = closed.capturedEnd(),
+                          .ValueBegin = named.capturedEnd(),
+                          .ValueEnd = named.capturedEnd() + value.size(),
+                          .Opening = opened.captured(),
+                          .Name = named.captured(1),
+                          .Value = value,
+                          .Closing = closed.captured()});
+    i = attributes.back().End;
+  }
+  return attributes;
+}
+
+QString TTarvoAssemblyInfo::GetNewValue(const TAttribute& attribute, const QString& fileName,
+                                        const TSyntax& syntax) {
+  QString value = attribute.Value;
+  const bool isVerbatim = value.startsWith(u'@') && value.mid(1).startsWith(syntax.Quote);
+  bool isQuoted = isVerbatim || value.startsWith(syntax.Quote);
+  const auto entry = std::ranges::find_if(
+      FEntries, [&](const TEntry& pending) { return IsSameAttribute(pending.Name, attribute.Name); });
+  if (entry != FEntries.end()) {
+    value = entry->Value;
+    isQuoted = isQuoted || entry->IsQuoted;
+    FEntries.erase(entry);
+  }
+  QString name = attribute.Name;
+  if (name.endsWith(u"Attribute", Qt::CaseInsensitive)) name.chop(9);
+  FCallBack.AssemblyInfoProcessEntry(fileName, name, value);
+  if (value == attribute.Value || !isQuoted || value.startsWith(u'@')) return value;
+  return ToLiteral(value, syntax.Quote, isVerbatim);
+}
+
+bool TTarvoAssemblyInfo::ProcessLine(QString& line, const QString& fileName, const TSyntax& syntax) {
+  if (!line.contains(u"assembly", Qt::CaseInsensitive)) return false;
+  const auto attributes = FindAttributes(line, syntax);
+  QString changed = line;
+  qsizetype grown = 0;  // of what stands before the attribute
+  for (const TAttribute& attribute : attributes) {
+    const QString value = GetNewValue(attribute, fileName, syntax);
+    if (value == attribute.Value) continue;
+    const QStringView behind = QStringView(line).sliced(attribute.End).trimmed();
+    const bool isAlone = attributes.size() == 1 && line.first(attribute.Begin).trimmed().isEmpty() &&
+                         (behind.isEmpty() || behind.startsWith(syntax.Comment));
+    if (isAlone)
+      changed = attribute.Opening + attribute.Name + u'(' + value + u')' + attribute.Closing;
+    else
+      changed.replace(attribute.ValueBegin + grown, attribute.Value.size(), value);
+    grown += value.size() - attribute.Value.size();
+  }
+  if (changed == line) return false;
+  line = changed;
+  FCallBack.AssemblyInfoProcessMessage(u"Setting Attribute : "_s + line);
+  return true;
+}
+
+// Files.
+
+void TTarvoAssemblyInfo::AddEntries(std::vector<QString>& lines, const TSyntax& syntax) {
+  FCallBack.AssemblyInfoProcessMessage(u"Processing new Attributes..."_s);
+  auto place = lines.end();
+  if (!syntax.InsertBefore.isEmpty()) {
+    const QRegularExpression mark(syntax.InsertBefore.toString(), QRegularExpression::CaseInsensitiveOption);
+    place = std::ranges::find_if(
+        lines, [&](const QString& line) { return mark.match(WithoutBreak(line).toString()).hasMatch(); });
+  }
+  QString lineBreak = lines.empty() ? QString() : lines[0].sliced(WithoutBreak(lines[0]).size());
+  if (lineBreak.isEmpty()) lineBreak = u"\r\n"_s;
+  const bool isInside = place != lines.end();
+  if (!isInside && !lines.empty() && WithoutBreak(lines.back()).size() == lines.back().size())
+    lines.back() += lineBreak;
+
+  std::vector<QString> added = {syntax.OpenRegion.toString() + lineBreak};
+  for (const TEntry& entry : FEntries) {
+    const QString value = entry.IsQuoted ? ToLiteral(entry.Value, syntax.Quote, false) : entry.Value;
+    const QString line =
+        Format(u"%s%s%s(%s)%s", syntax.First, syntax.Assembly, entry.Name, value, syntax.Last);
+    FCallBack.AssemblyInfoProcessMessage(u"Adding Entry : "_s + line);
+    added.push_back(line + lineBreak);
+  }
+  added.push_back(syntax.CloseRegion.toString() + lineBreak);
+  if (isInside) added.push_back(lineBreak);
+  lines.insert(place, added.begin(), added.end());
+  FEntries.clear();
+}
+
+bool TTarvoAssemblyInfo::ProcessText(QString& text, const QString& fileName, bool updateOnly) {
+  const TSyntax& syntax = GetSyntax(fileName);
+  std::vector<QString> lines = SplitLines(text);
+  bool isChanged = false;
+  for (QString& line : lines) {
+    QString content = WithoutBreak(line).toString();
+    const QString lineBreak = line.sliced(content.size());
+    if (!ProcessLine(content, fileName, syntax)) continue;
+    line = content + lineBreak;
+    isChanged = true;
+  }
+  if (!updateOnly && !FEntries.empty()) {
+    AddEntries(lines, syntax);
+    isChanged = true;
+  }
+  if (isChanged) text = QStringList(lines.begin(), lines.end()).join(QString());
+  return isChanged;
+}
+
+bool TTarvoAssemblyInfo::ProcessFile(const QString& fileName, bool backupFile, bool readOnly,
+                                     bool updateOnly) {
+  // What belongs to one file is not left over for the next.
+  const auto end = qScopeGuard([this] { FEntries.clear(); });
+  const auto tell = [this](const QString& text) { FCallBack.AssemblyInfoProcessMessage(text); };
+  tell(u"Processing AssemblyInfo File : "_s + fileName);
+  const QString path = ToHostPath(fileName);
+  if (!QFile::exists(path)) {
+    tell(u"File : "_s + fileName + u"- does not exist!"_s);
+    return false;
+  }
+  constexpr auto anybody = QFile::WriteOwner | QFile::WriteGroup | QFile::WriteOther;
+  if (!readOnly && !(QFile::permissions(path) & anybody)) {
+    tell(u"File : "_s + fileName + u"- is read only!"_s);
+    return false;
+  }
+  if (backupFile && !readOnly) {
+    const QString backup = fileName + u".bak"_s;
+    tell(u"Backing up AssemblyInfo File : "_s + fileName + u" to :"_s + backup);
+    ReplaceFile(ToHostPath(backup), ReadFile(path));
+  }
+  FCallBack.OnProcessFile(fileName, *this);
+  TDecodedText content = TFileReader::LoadFromFile(fileName);
+  if (ProcessText(content.Text, fileName, readOnly || updateOnly) && !readOnly)
+    TFileWriter::SaveToFile(fileName, content.Text, content.HasBOM, content.Encoding);
+  return true;
+}
+
+void TTarvoAssemblyInfo::AddEntry(const QString& name, const QString& value, bool isQuoted) {
+  RemoveEntry(name);
+  FEntries.push_back({name, value, isQuoted});
+}
+
+void TTarvoAssemblyInfo::RemoveEntry(const QString& name) {
+  std::erase_if(FEntries, [&](const TEntry& entry) { return IsSameAttribute(entry.Name, name); });
+}
+
+void TTarvoAssemblyInfo::Describe(TClass<TTarvoAssemblyInfo, TObject>& c) {
+  c.Method("AddEntry", &TTarvoAssemblyInfo::AddEntry).Parameters({"Name", "Value", "IsQuoted"});
+  c.Method("RemoveEntry", &TTarvoAssemblyInfo::RemoveEntry).Parameters({"Name"});
+}
+
+}  // namespace Tarvo

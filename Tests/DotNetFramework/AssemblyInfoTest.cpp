@@ -1,0 +1,74 @@
+// Changing the attributes that stand in source files.
+#include "DotNetFramework/Tools.h"
+#include "PlugIns/DotNetFramework/AssemblyInfo.h"
+#include "Utils/Streams.h"
+
+namespace Tarvo {
+namespace {
+
+class TCallBack : public ITarvoAssemblyInfoCallBack {
+ public:
+  void OnProcessFile(const QString&, TTarvoAssemblyInfo&) override {}
+  void AssemblyInfoProcessMessage(const QString&) override {}
+  void AssemblyInfoProcessEntry(const QString&, const QString& name, QString& value) override {
+    Seen += name + u'=' + value + u';';
+  }
+  QString Seen;
+};
+
+class AssemblyInfo : public TDotNetTest {
+ protected:
+  TCallBack CallBack;
+  TTarvoAssemblyInfo Updater{CallBack};
+};
+
+TEST_F(AssemblyInfo, ChangesAttributesInTheirLanguage) {
+  const struct {
+    QString Extension, Before, After;
+  } cases[] = {
+      {u"cs"_s, u"  [assembly: AssemblyVersion(\"1.0.0.0\")] // old\n"_s,
+       u"[assembly: AssemblyVersion(\"2.0.0.0\")]\n"_s},
+      {u"cs"_s, u"[assembly: AssemblyVersionAttribute(@\"1.0\")]\r\n \n"_s,
+       u"[assembly: AssemblyVersionAttribute(@\"2.0.0.0\")]\r\n \n"_s},
+      {u"cs"_s, u"[assembly: AssemblyTitle(\"a // b\")] [assembly: AssemblyVersion(\"1.0.0.0\")]"_s,
+       u"[assembly: AssemblyTitle(\"a // b\")] [assembly: AssemblyVersion(\"2.0.0.0\")]"_s},
+      {u"vb"_s, u"<Assembly: System.Reflection.AssemblyVersion(\"1.0\")> 'old"_s,
+       u"<Assembly: System.Reflection.AssemblyVersion(\"2.0.0.0\")>"_s},
+      {u"jsl"_s, u"/** @assembly AssemblyVersion(\"1.0\") */"_s,
+       u"/** @assembly AssemblyVersion(\"2.0.0.0\") */"_s},
+      {u"fs"_s, u"module M\n[<assembly: AssemblyTitle(\"t\")>]\ndo ()\n"_s,
+       u"module M\n[<assembly: AssemblyTitle(\"t\")>]\n// Assembly Information Added By Kelquin\n"
+       "[<assembly: AssemblyVersion(\"2.0.0.0\")>]\n// End Assembly Information Added By Kelquin\n\ndo ()\n"_s},
+      {u"pas"_s, u"unit U;\r\nimplementation\r\nend."_s,
+       u"unit U;\r\n{$REGION 'Program/Assembly Information Added By Kelquin'}\r\n"
+       "[assembly: AssemblyVersion('2.0.0.0')]\r\n{$ENDREGION}\r\n\r\nimplementation\r\nend."_s},
+      {u"cs"_s, u"// [assembly: AssemblyVersion(\"1.0\")]"_s,
+       u"// [assembly: AssemblyVersion(\"1.0\")]\r\n#region Assembly Information Added By Kelquin\r\n"
+       "[assembly: AssemblyVersion(\"2.0.0.0\")]\r\n#endregion\r\n"_s},
+  };
+  for (const auto& [extension, before, after] : cases) {
+    QString text = before;
+    Updater.AddEntry(u"AssemblyVersion"_s, u"2.0.0.0"_s, true);
+    EXPECT_TRUE(Updater.ProcessText(text, u"a."_s + extension, false));
+    EXPECT_EQ(text, after);
+  }
+}
+
+TEST_F(AssemblyInfo, KeepsWhatItDoesNotChange) {
+  const QByteArray content =
+      "// \xe4\r\n[assembly: AssemblyTitle(\"t\")]\n\r[assembly: AssemblyCompany(Name)]";
+  Write(u"a.cs"_s, content);
+  Updater.AddEntry(u"AssemblyVersion"_s, u"2.0"_s, true);
+  EXPECT_TRUE(Updater.ProcessFile(File(u"a.cs"_s), true, false, true));
+  EXPECT_EQ(ReadFile(File(u"a.cs"_s)), content);
+  EXPECT_EQ(CallBack.Seen, u"AssemblyTitle=\"t\";AssemblyCompany=Name;"_s);
+
+  Updater.AddEntry(u"AssemblyCompany"_s, u""_s, true);
+  EXPECT_TRUE(Updater.ProcessFile(File(u"a.cs"_s), true, false, false));
+  EXPECT_EQ(ReadFile(File(u"a.cs"_s)), QByteArray(content).replace("(Name)", "(\"\")"));
+  EXPECT_EQ(ReadFile(File(u"a.cs.bak"_s)), content);
+  EXPECT_FALSE(Updater.ProcessFile(File(u"b.cs"_s), true, false, false));
+}
+
+}  // namespace
+}  // namespace Tarvo
