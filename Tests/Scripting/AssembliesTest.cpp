@@ -2,15 +2,9 @@
 #include <latch>
 #include <thread>
 
-#include <QDir>
-#include <QProcess>
-#include <QTemporaryDir>
-
-#include "Platform/Bridge.h"
+#include "CompiledAssembly.h"
 #include "Scripting/DotNet/AssemblyCache.h"
 #include "Scripting/DotNet/CLRHost.h"
-#include "Support.h"
-#include "Utils/Files/Files.h"
 
 #ifdef __SANITIZE_ADDRESS__
 extern "C" const char* __lsan_default_suppressions() { return "leak:libmonosgen\n"; }
@@ -46,16 +40,10 @@ class TTestContext : public IDispatch {
 class Assemblies : public testing::Test {
  protected:
   void SetUp() override {
-#ifdef __SANITIZE_THREAD__
-    GTEST_SKIP() << "The runtime does not work under this sanitizer.";
-#endif
-    if (!QFile::exists(Platform::EngineFolder() + u"/libTarvo.DotNet.so"_s)) GTEST_SKIP() << "needs Mono";
+    if (const QString reason = WhyThereIsNoDotNet(); !reason.isEmpty()) GTEST_SKIP() << reason.toStdString();
   }
 
-  // Writes over the file that is there.
   void Compile(const QString& version, const QString& folder = u"4.0"_s) {
-    const QString target = FFolder.filePath(u"ActionDefs/Assemblies/"_s + folder);
-    QDir().mkpath(target);
     const QString text =
         uR"(using System; using KQ80CustomActionInterfaces;
 public class Act : ICustomAction {
@@ -72,16 +60,7 @@ public class Act : ICustomAction {
   public void Terminate(ICustomActionExecuteContext c) {}
   public string Twice(string text) { return text + text; }
 })"_s.replace(u"VERSION"_s, version);
-    TFileWriter::SaveToFile(FSources.filePath(u"Act.cs"_s), text, false, TTextEncoding::Utf8);
-    const QString compiled = FSources.filePath(u"Act.dll"_s);
-    ASSERT_EQ(QProcess::execute(u"mcs"_s,
-                                {u"-target:library"_s,
-                                 u"-r:"_s + Platform::EngineFolder() + u"/KQ80CustomActionInterfaces.dll"_s,
-                                 u"-out:"_s + compiled, FSources.filePath(u"Act.cs"_s)}),
-              0);
-    QFile from(compiled), to(target + u"/Act.dll"_s);
-    ASSERT_TRUE(from.open(QIODevice::ReadOnly) && to.open(QIODevice::WriteOnly));
-    to.write(from.readAll());
+    CompileAssembly(text, FFolder.filePath(u"ActionDefs/Assemblies/"_s + folder + u"/Act.dll"_s));
   }
   std::shared_ptr<IManagedObject> NewAction() {
     return FCache.LoadAssembly(u"Act.dll"_s)->CreateInstance(u"act"_s);
@@ -91,7 +70,7 @@ public class Act : ICustomAction {
     return action.Call(u"ICustomAction"_s, u"Execute"_s, {&context, 1}).ToBoolean();
   }
 
-  const QTemporaryDir FSources, FFolder;
+  const QTemporaryDir FFolder;
   TKQAssemblyCache FCache{FFolder.path()};
   const std::shared_ptr<TTestContext> FContext = std::make_shared<TTestContext>();
 };

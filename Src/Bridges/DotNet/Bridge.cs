@@ -50,8 +50,12 @@ class EngineObject : RealProxy, IRemotingTypeInfo {
     string name = method.Name;
     bool isPut = method.IsSpecialName && name.StartsWith("set_");
     if (method.IsSpecialName) name = name.Substring(4);
-    if (name == "Item") name = "";
+    if (name == "Item") {  // store["Name"] is the member of that name
+      name = (string)arguments[0];
+      arguments = isPut ? new[] {arguments[1]} : new object[0];
+    }
     object result = Bridge.ConvertTo(Bridge.CallObject(Number, name, isPut, arguments), method.ReturnType);
+    if (method.IsSpecialName) return result;
     ParameterInfo[] parameters = method.GetParameters();
     for (int i = 0; i < arguments.Length; ++i) arguments[i] = Bridge.ConvertTo(arguments[i], parameters[i].ParameterType);
     return result;

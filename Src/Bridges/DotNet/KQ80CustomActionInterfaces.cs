@@ -122,7 +122,7 @@ public interface ICustomIteratorAction {
   bool IsVariableCompulsory(ICustomActionExecuteContext context);
 }
 
-// The following are there for classes that want to know.
+// The following are there for classes that want to know, or to talk to others.
 
 public interface ICustomActionDesignTime {
   void OnLoaded(ICustomActionDesignTimeContext context);
@@ -135,6 +135,20 @@ public interface ICustomActionDesignTimeCleanup {
 
 public interface ICustomActionRenameVariables {
   void OnRenameVariables(ICustomActionDesignTimeContext context, IStringsObject renames);  // lines of old=new
+}
+
+public interface ICustomActionMessage {
+  string Name { get; set; }
+  string Params { get; set; }
+}
+
+public interface ICustomActionMailboxContext : ICustomActionContext {}
+
+// Gets messages. What is posted to a mailbox that is attached goes to the host.
+public interface ICustomActionMailbox {
+  void AttachMailbox(ICustomActionMailbox mailbox);
+  void DetachMailbox(ICustomActionMailbox mailbox);
+  void ReceiveMessage(ICustomActionMessage message, ICustomActionMailboxContext context);
 }
 
 }

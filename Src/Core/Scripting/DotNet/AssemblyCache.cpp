@@ -63,11 +63,9 @@ std::shared_ptr<IManagedAssembly> TKQAssemblyCache::LoadAssembly(const QString& 
     if (assembly && state->Domain == domain) state->Assemblies.insert_or_assign(key, assembly);
     return assembly;
   } catch (const ECLRException& error) {
-    const QString hint = error.GetMessage().startsWith(u"System.IO.FileNotFoundException")
-                             ? DescribeOtherVersions(key)
-                             : QString();
-    if (hint.isEmpty()) throw;
-    throw ECLRException(error.GetMessage() + u' ' + hint, error.GetSource(), error.GetStackTrace());
+    if (!error.GetMessage().startsWith(u"System.IO.FileNotFoundException")) throw;
+    throw EAssemblyNotFound(error.GetMessage() + DescribeOtherVersions(key), error.GetSource(),
+                            error.GetStackTrace());
   }
 }
 
@@ -81,7 +79,7 @@ QString TKQAssemblyCache::DescribeOtherVersions(const QString& assembly) const {
   const bool isHere =
       std::ranges::find(versions, GetHostedFrameWork()->GetCustomActionDirectory()) != versions.end();
   if (versions.empty() || isHere) return {};
-  return u"Assembly "_s + assembly + u" is only available under CLR version(s) "_s + versions.Join(u", ") +
+  return u" Assembly "_s + assembly + u" is only available under CLR version(s) "_s + versions.Join(u", ") +
          u". To change your CLR version, go to Tools->Options->Dot Net Tools->CLR Hosting."_s;
 }
 
@@ -108,7 +106,8 @@ void TKQAssemblyCache::AddUnloadListener(const std::weak_ptr<IAppDomainUnloadNot
 }
 
 TKQAssemblyCache& CoreAssemblyCache() {
-  static TKQAssemblyCache cache(TPathUtils::GetAppPath());
+  // Never destroyed: while the process ends, the runtime unloads nothing any more.
+  static auto& cache = *new TKQAssemblyCache(TPathUtils::GetAppPath());
   return cache;
 }
 

@@ -23,7 +23,8 @@ class TKQAssemblyCache {
 
   // Both raise when there is no runtime.
   std::shared_ptr<IManagedDomain> GetDomain();
-  // By its file name or its name. Raises ECLRException when it does not load.
+  // By its file name or its name. Raises ECLRException when it does not load, an EAssemblyNotFound when it is
+  // missing.
   std::shared_ptr<IManagedAssembly> LoadAssembly(const QString& name);
 
   // The next use makes a new domain, with the assemblies as they are then. The old one goes when the last

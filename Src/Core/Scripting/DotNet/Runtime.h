@@ -22,6 +22,12 @@ class ECLRException : public EException {
   QString FSource, FStackTrace;
 };
 
+// There is no such assembly, or one that it needs is missing.
+class EAssemblyNotFound : public ECLRException {
+ public:
+  using ECLRException::ECLRException;
+};
+
 // An object of an assembly. As IDispatch it shows its public members. It keeps its domain. All that it does
 // raises ECLRException for what the managed code raises.
 class IManagedObject : public IDispatch {

@@ -1,0 +1,150 @@
+// Actions whose work a class of a .NET assembly does.
+#include "Actions/Service.h"
+#include "Actions/ValidationErrors.h"
+#include "CompiledAssembly.h"
+#include "Packages/UserActions/BaseDotNetBacked.h"
+#include "RunActions.h"
+#include "Serialization/Registry.h"
+#include "Stepping/TestRun.h"
+#include "Utils/Objects/ClassTable.h"
+#include "Utils/Path.h"
+
+namespace Tarvo {
+namespace {
+
+using testing::Contains;
+using testing::ElementsAre;
+
+const QString Source =
+    uR"(using System; using System.Threading; using KQ80CustomActionInterfaces;
+namespace Greetings { public class Greet : ICustomAction, ICustomActionMailbox {
+  ICustomActionMailbox mailbox; volatile bool terminated;
+  public bool Validate(ICustomActionValidateContext c) {
+    if ((string)c.PropertyStore["Greeting"] != "") return true;
+    c.AddError("Greeting", "is blank"); return false;
+  }
+  public bool Execute(ICustomActionExecuteContext c) {
+    var store = c.PropertyStore;
+    var greeting = (string)store["Greeting"];
+    if (greeting == "boom") throw new InvalidOperationException("boom");
+    int times = (int)store["Times"] + 1;
+    c.SendLogMessage(greeting + " " + times + " " + c.ExpandExpression("%a%", true), StatusTag.Warning);
+    store["Times"] = times;
+    while (greeting == "wait" && !terminated) Thread.Sleep(5);
+    return greeting != "no";
+  }
+  public bool GetCanTerminate() { return true; }
+  public void Terminate(ICustomActionExecuteContext c) { terminated = true; }
+  public void AttachMailbox(ICustomActionMailbox m) { mailbox = m; }
+  public void DetachMailbox(ICustomActionMailbox m) { mailbox = null; }
+  public void ReceiveMessage(ICustomActionMessage m, ICustomActionMailboxContext c) {
+    m.Params += "!"; mailbox.ReceiveMessage(m, c);
+  }
+}
+public class Other {} })"_s;
+
+class TGreetAction : public TKQDotNetBackedAction {
+ public:
+  static void Describe(TClass<TGreetAction, TKQDotNetBackedAction>& c) {
+    c.StoredAs("action.greet").Title("Greet");
+    c.Property("Greeting", &TGreetAction::Greeting);
+    c.Property("Times", &TGreetAction::Times);
+    c.Property("ClassName", &TGreetAction::ClassName);
+  }
+  TGreetAction() { FDescriptionFormat = u"{Action Name} {Times} times"_s; }
+  QString GetBackingAssemblyName() const override { return AssemblyName; }
+  QString GetBackingClassName() const override { return u"greetings."_s + ClassName; }
+
+  QString Greeting = u"hello"_s, ClassName = u"Greet"_s, AssemblyName = u"TarvoTestGreetings.dll"_s;
+  int Times = 0;
+};
+
+class DotNetActions : public TRunTest {
+ protected:
+  static void SetUpTestSuite() {
+    if (!WhyThereIsNoDotNet().isEmpty()) return;
+    CompileAssembly(Source, FileName());
+    ActionService().RegisterAction<TGreetAction>(u"Tests"_s, {});
+  }
+  static void TearDownTestSuite() {
+    QFile::remove(FileName());
+    QDir().rmpath(QFileInfo(FileName()).path());  // what is empty of it
+  }
+  void SetUp() override {
+    if (const QString reason = WhyThereIsNoDotNet(); !reason.isEmpty()) GTEST_SKIP() << reason.toStdString();
+    Application->GetProject()->GetVariables()->AddVariable({.Name = u"a"_s});
+  }
+  // The only place where the host looks for them.
+  static QString FileName() {
+    return TPathUtils::GetAppPath() + u"ActionDefs/Assemblies/4.0/TarvoTestGreetings.dll"_s;
+  }
+  static std::vector<QString> RunGreeting(const QString& greeting, const QString& className = u"Greet"_s) {
+    return RunActions(
+        {{.Name = u"a"_s, .DefaultValue = u"A"_s}},
+        ActionText(u"action.greet"_s, {u"greeting = "_s + greeting, u"classname = "_s + className}));
+  }
+};
+
+TEST_F(DotNetActions, Run) {
+  EXPECT_THAT(RunGreeting(u"hi"_s), Contains(u"  Warning: hi 1 A"_s));
+  EXPECT_THAT(RunGreeting(u"no"_s), Contains(u"The run has failed."_s));
+  EXPECT_THAT(
+      RunGreeting(u"boom"_s), Contains(testing::Truly([](const QString& line) {
+        return line.startsWith(u"  Error: Error executing Action : System.InvalidOperationException: boom");
+      })));
+  EXPECT_THAT(
+      RunGreeting(u"hi"_s, u"Other"_s),
+      Contains(
+          u"  Error: Error executing Action : Action does not implement the IKQCustomAction interface"_s));
+  EXPECT_THAT(RunGreeting(u"hi"_s, u"None"_s), Contains(u"The run has failed."_s));
+}
+
+TEST_F(DotNetActions, KeepWhatTheirClassSets) {
+  const auto action = Add<TGreetAction>();
+  Run();
+  EXPECT_EQ(action->Times, 1);
+  EXPECT_EQ(action->GetFormattedDescription(), u"Greet 1 times"_s);
+  action->AssemblyName = u"TarvoNone.dll"_s;
+  action->NotifyUnloadPending();
+  Run();
+  EXPECT_FALSE(Runner.GetRunResult());
+  EXPECT_TRUE(action->GetErrors().startsWith(u"Failed to load Assembly TarvoNone.dll"));
+}
+
+TEST_F(DotNetActions, CanBeTerminated) {
+  Add<TGreetAction>()->Greeting = u"wait"_s;
+  Runner.Run();
+  Wait([this] { return Runner.GetState().CanTerminateAction; });
+  Runner.TerminateAction();
+  WaitForEnd();
+}
+
+TEST_F(DotNetActions, ValidateThemselves) {
+  const auto action = Add<TGreetAction>();
+  action->Greeting.clear();
+  TKQActionValidateErrorList errors;
+  EXPECT_FALSE(action->InternalValidate(Application, errors, false));
+  ASSERT_EQ(errors.GetValidationErrors().size(), 1u);
+  EXPECT_THAT(errors.GetValidationErrors()[0]->GetErrors(), ElementsAre(u"Greeting=is blank"_s));
+}
+
+TEST_F(DotNetActions, ExchangeMessages) {
+  class TMessage : public TObject {
+   public:
+    static void Describe(TClass<TMessage, TObject>& c) { c.Property("Params", &TMessage::Params); }
+    QString Params = u"a"_s;
+  };
+  const auto action = Add<TGreetAction>();
+  TVariant received;
+  action->SetOnReceivedActionMail([&](const TVariant& message, TKQAction& sender) {
+    received = message;
+    EXPECT_EQ(&sender, action.get());
+  });
+  const auto message = New<TMessage>();
+  action->SendToAll(std::shared_ptr<IDispatch>(message));
+  EXPECT_EQ(received.ToObject(), message);
+  EXPECT_EQ(message->Params, u"a!"_s);
+}
+
+}  // namespace
+}  // namespace Tarvo
