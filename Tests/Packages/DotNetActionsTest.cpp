@@ -2,7 +2,9 @@
 #include "Actions/Service.h"
 #include "Actions/ValidationErrors.h"
 #include "CompiledAssembly.h"
+#include "Packages/Service.h"
 #include "Packages/UserActions/BaseDotNetBacked.h"
+#include "Packages/UserActions/CLRHostReg.h"
 #include "RunActions.h"
 #include "Serialization/Registry.h"
 #include "Stepping/TestRun.h"
@@ -33,6 +35,7 @@ namespace Greetings { public class Greet : ICustomAction, ICustomActionMailbox {
     while (greeting == "wait" && !terminated) Thread.Sleep(5);
     return greeting != "no";
   }
+  public string Twice(string text) { return text + text; }
   public bool GetCanTerminate() { return true; }
   public void Terminate(ICustomActionExecuteContext c) { terminated = true; }
   public void AttachMailbox(ICustomActionMailbox m) { mailbox = m; }
@@ -97,6 +100,50 @@ TEST_F(DotNetActions, Run) {
       Contains(
           u"  Error: Error executing Action : Action does not implement the IKQCustomAction interface"_s));
   EXPECT_THAT(RunGreeting(u"hi"_s, u"None"_s), Contains(u"The run has failed."_s));
+}
+
+TEST_F(DotNetActions, CanBeDefinedByPackages) {
+  KQRegister();
+  const QTemporaryDir folder;
+  const QString file = folder.filePath(u"Test.pkg"_s);
+  TKQUserActionPackageDef package(u"Test"_s);
+  for (const auto type : {TKQUserActionBaseType::StandardAction, TKQUserActionBaseType::DecisionAction}) {
+    const QString name = EnumName(type);
+    TKQUserActionDef& action = package.AddAction(name);
+    action.ActionID = u"{TypeOf"_s + name + u'}';
+    action.SerializeAs = u"action.my"_s + LowerAscii(name);
+    action.SetActionImplType(TKQUserActionImplType::atDotNet);
+    action.BaseType = type;
+    action.Assembly = u"TarvoTestGreetings"_s;
+    action.ProgID = u"Greetings.Greet"_s;
+    action.Properties.Add(u"Greeting"_s);
+    action.Properties.Add(u"Times"_s).PropertyType = TKQUserActionPropertyType::ptInteger;
+  }
+  package.SaveToFile(file);
+  CustomActionServices().LoadPackages({}, false, file);
+
+  const auto run = [](const QString& type, const QString& greeting) {
+    const QString script = ActionText(
+        u"action.script"_s, {u"name = AfterAction"_s,
+                             u"script = \"Action.LogInfo(Action.InvokeAssemblyMethod('Twice', 'ab'));\""_s});
+    return RunActions(
+        {{.Name = u"a"_s, .DefaultValue = u"A"_s}},
+        ActionText(u"action.my"_s + type,
+                   {u"actiontypeid = \"{TypeOf"_s + type + u"}\""_s, u"as.greeting = "_s + greeting},
+                   script + ActionText(u"action.delay"_s, {u"delay = 0"_s})));
+  };
+  EXPECT_THAT(run(u"standardaction"_s, u"hi"_s),
+              testing::AllOf(Contains(u"  Warning: hi 1 A"_s), Contains(u"  Information: abab"_s)));
+  EXPECT_THAT(run(u"standardaction"_s, u"no"_s), Contains(u"The run has failed."_s));
+  EXPECT_THAT(
+      run(u"standardaction"_s, u"boom"_s), Contains(testing::Truly([](const QString& line) {
+        return line.startsWith(u"  Error: Error executing Action : System.InvalidOperationException: boom");
+      })));
+  EXPECT_THAT(run(u"decisionaction"_s, u"no"_s),
+              testing::AllOf(Contains(u"The run has succeeded."_s), testing::Not(Contains(u"Delay 0ms"_s))));
+  EXPECT_THAT(run(u"decisionaction"_s, u"yes"_s), Contains(u"Delay 0ms"_s));
+  EXPECT_THAT(run(u"decisionaction"_s, u"boom"_s), Contains(u"The run has failed."_s));
+  CustomActionServices().ShutDown();
 }
 
 TEST_F(DotNetActions, KeepWhatTheirClassSets) {

@@ -2,7 +2,8 @@
 
 #include "Actions/ValidationErrors.h"
 #include "Options/OptionsObject.h"
-#include "Pages/Dialogs.h"
+#include "Packages/UserActions/BaseUserAction.h"
+#include "Packages/UserActions/DotNetBackend.h"
 #include "Utils/Host.h"
 #include "Utils/Objects/ClassTable.h"
 
@@ -11,16 +12,6 @@ namespace Tarvo {
 namespace {
 
 const QString ActionInterface = u"ICustomAction"_s, MailboxInterface = u"ICustomActionMailbox"_s;
-
-TVariant Call(IManagedObject& object, const QString& interface, const QString& method,
-              std::vector<TVariant> arguments) {
-  return object.Call(interface, method, arguments);
-}
-
-QString FormatDescription(const QString&, const QString& name, const TPropertyStore&) { return name; }
-void ShowError(const QString& text) { std::fprintf(stderr, "%s\n", qUtf8Printable(text)); }
-
-TVariant AsValue(const std::shared_ptr<IDispatch>& object) { return object; }
 
 TKQUserActionPropertyType TypeOf(const TPropertyInfo& property) {
   switch (property.GetKind()) {
@@ -166,14 +157,10 @@ bool TKQDotNetBackedAction::ExecuteObject(const std::shared_ptr<TKQActionInfo>& 
     SetCanTerminate(Call(*object, ActionInterface, u"GetCanTerminate"_s, {}).ToBoolean());
     // Who terminates it from now on reaches the object, too.
     return !IsTerminated() && Call(*object, ActionInterface, u"Execute"_s, {AsValue(context)}).ToBoolean();
-  } catch (const ECLRException& error) {
-    LogError(u"Error executing Action : "_s + error.GetMessage());
-    LogError(u"Source     : "_s + error.GetSource());
-    if (!error.GetStackTrace().isEmpty()) LogError(u"StackTrace : "_s + error.GetStackTrace());
-  } catch (const EException& error) {
-    LogError(u"Error executing Action : "_s + error.GetMessage());
+  } catch (const std::exception&) {
+    LogManagedError(*this);
+    return false;
   }
-  return false;
 }
 
 void TKQDotNetBackedAction::TerminateAction() {
@@ -221,16 +208,11 @@ void TKQDotNetBackedAction::AddOptionsValidationError(const QString& message,
 void TKQDotNetBackedAction::CallDesignTime(IManagedObject* object, const QString& method) {
   const QString interface = u"ICustomActionDesignTime"_s;
   if (!object || !object->Implements(interface)) return;
-  const QString heading = u"Error calling "_s + method + u" of action : "_s;
   try {
     CallWithContext<TCustomActionDesignTimeContext>(
         [&](const auto& context) { return Call(*object, interface, method, {AsValue(context)}); });
-  } catch (const ECLRException& error) {
-    QString text = heading + error.GetMessage() + u"\r\nSource : "_s + error.GetSource() + u"\r\n"_s;
-    if (!error.GetStackTrace().isEmpty()) text += u"StackTrace : "_s + error.GetStackTrace();
-    throw EException(text);
-  } catch (const EException& error) {
-    throw EException(heading + error.GetMessage());
+  } catch (const std::exception&) {
+    throw EException(DescribeManagedError(method));
   }
 }
 

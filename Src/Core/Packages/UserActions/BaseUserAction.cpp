@@ -11,6 +11,7 @@
 #include "Packages/Service.h"
 #include "Packages/UserActions/Register.h"
 #include "ProjectObjects/StringsObject.h"
+#include "Scripting/DotNet/AssemblyCache.h"
 
 namespace Tarvo {
 
@@ -55,7 +56,8 @@ QString ShownValue(const std::optional<TStoredProperty>& property) {
   return property->Text.isEmpty() ? property->GetValue().ToText() : property->Text;
 }
 
-// "Copy {Source}{?Overwrite: (overwrite):?}": values of properties, and texts for those that are set or not.
+}  // namespace
+
 QString FormatDescription(QStringView format, const QString& actionName, const TPropertyStore& properties) {
   QString text;
   while (!format.isEmpty()) {
@@ -84,8 +86,6 @@ QString FormatDescription(QStringView format, const QString& actionName, const T
 
 void ShowError(const QString& text) { std::fprintf(stderr, "%s\n", qUtf8Printable(text)); }
 
-}  // namespace
-
 void TKQBaseUserAction::Describe(TClass<TKQBaseUserAction, TKQAction>& c) {
   using T = TKQBaseUserAction;
   c.StoredAs("action.userdefined");
@@ -105,6 +105,7 @@ void TKQBaseUserAction::Describe(TClass<TKQBaseUserAction, TKQAction>& c) {
 
   c.Property("CustomActionCopyright", &T::GetCustomActionCopyright).Public();
   c.Property("CustomActionAuthor", &T::GetCustomActionAuthor).Public();
+  c.Method("InvokeAssemblyMethod", &T::InvokeAssemblyMethod).Parameters({"MethodName", "Parameter"});
 }
 
 // The type.
@@ -139,6 +140,9 @@ void TKQBaseUserAction::ReloadFromActionDef() {
   if (FDefinition && package && package->LastLoaded <= FLastLoadedFromActionDef) return;
   const auto definition = CustomActionServices().GetActionDef(GetActionTypeID());
   if (!definition || !CustomActionBackend(definition->ActionImplType)) return LoseDefinition();
+
+  // The assembly may have changed with the package.
+  if (definition->ActionImplType == TKQUserActionImplType::atDotNet) CoreAssemblyCache().UnloadDomain();
 
   const TObjectStateScope reading(*this, TObjectState::osReading);
   const auto before = FPropertyStore->GetProperties();
@@ -284,6 +288,14 @@ void TKQBaseUserAction::GetNextActionSource(TKQNextActionSourceState state, TKQN
   if (GetBaseActionType() == DecisionAction && state == TKQNextActionSourceState::nsBeforeChildren &&
       !FDecision)
     next = TKQNextAction::naDelegateToParent;
+}
+
+TVariant TKQBaseUserAction::InvokeAssemblyMethod(const QString& name, const TVariant& parameter) {
+  if (!FDefinition) throw EException(u"Could not find ActionDef for this action."_s);
+  const auto backend = CreateBackend();
+  auto* const methods = dynamic_cast<ICustomActionMethods*>(backend.get());
+  if (!methods) throw EException(u"The type of this action is not implemented by an assembly."_s);
+  return methods->InvokeMethod(name, parameter);
 }
 
 // Programs.

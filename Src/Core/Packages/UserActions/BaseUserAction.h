@@ -9,6 +9,11 @@
 
 namespace Tarvo {
 
+// "Copy {Source}{?Overwrite: (overwrite):?}": values of properties, and texts for those that are set or not.
+QString FormatDescription(QStringView format, const QString& actionName, const TPropertyStore& properties);
+
+void ShowError(const QString& text);  // of an action, to whoever edits it
+
 // One class stands for all types. What differs from type to type comes from the definition; what the action
 // does is up to a backend, which is made for each call.
 //
@@ -52,6 +57,9 @@ class TKQBaseUserAction : public TKQAction,
   void SetEnableTimeout(bool enable) override { FEnableTimeout = enable; }
   int GetTimeoutLength() const override { return int(FTimeoutLength); }
   void SetTimeoutLength(int minutes) override { FTimeoutLength = quint32(std::max(minutes, 0)); }
+
+  // For scripts: a method of the class in the assembly that implements the type.
+  TVariant InvokeAssemblyMethod(const QString& name, const TVariant& parameter);
 
   // Decisions.
   bool TestResult() const override { return FDecision; }

@@ -39,6 +39,13 @@ class ICustomActionRenameVariables {
                                  const std::shared_ptr<TStringsObject>& renames) = 0;  // lines old=new
 };
 
+// Has methods of its own, which scripts call.
+class ICustomActionMethods {
+ public:
+  virtual ~ICustomActionMethods() = default;
+  virtual TVariant InvokeMethod(const QString& name, const TVariant& parameter) = 0;
+};
+
 // Makes the object for one call.
 using TCustomActionBackendFactory = std::shared_ptr<ICustomActionBackend> (*)(
     TKQAction& action, const std::shared_ptr<const TKQUserActionDef>& definition);

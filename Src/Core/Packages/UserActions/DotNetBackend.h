@@ -1,0 +1,24 @@
+#pragma once
+
+#include "Packages/UserActions/Interfaces.h"
+#include "Scripting/DotNet/Runtime.h"
+
+namespace Tarvo {
+
+// Action types that a class of a .NET assembly implements. It has the interfaces of
+// KQ80CustomActionInterfaces that the type needs; one object of it serves an action from its first use until
+// the assemblies are unloaded.
+std::shared_ptr<ICustomActionBackend> CreateDotNetBackend(
+    TKQAction& action, const std::shared_ptr<const TKQUserActionDef>& definition);
+
+// Calls of such objects.
+TVariant Call(IManagedObject& object, const QString& interface, const QString& method,
+              std::vector<TVariant> arguments);
+inline TVariant AsValue(const std::shared_ptr<IDispatch>& object) { return object; }
+
+// What is made of the exception that is being handled: messages of a run, and the error of an event. Only for
+// use in a catch block.
+void LogManagedError(TKQAction& action);
+QString DescribeManagedError(const QString& event);
+
+}  // namespace Tarvo
