@@ -46,15 +46,15 @@ namespace Greetings { public class Greet : ICustomAction, ICustomActionMailbox {
 }
 public class Other {} })"_s;
 
-class TGreetAction : public TKQDotNetBackedAction {
+class TWelcomeAction : public TKQDotNetBackedAction {
  public:
-  static void Describe(TClass<TGreetAction, TKQDotNetBackedAction>& c) {
-    c.StoredAs("action.greet").Title("Greet");
-    c.Property("Greeting", &TGreetAction::Greeting);
-    c.Property("Times", &TGreetAction::Times);
-    c.Property("ClassName", &TGreetAction::ClassName);
+  static void Describe(TClass<TWelcomeAction, TKQDotNetBackedAction>& c) {
+    c.StoredAs("action.welcome").Title("Welcome");
+    c.Property("Greeting", &TWelcomeAction::Greeting);
+    c.Property("Times", &TWelcomeAction::Times);
+    c.Property("ClassName", &TWelcomeAction::ClassName);
   }
-  TGreetAction() { FDescriptionFormat = u"{Action Name} {Times} times"_s; }
+  TWelcomeAction() { FDescriptionFormat = u"{Action Name} {Times} times"_s; }
   QString GetBackingAssemblyName() const override { return AssemblyName; }
   QString GetBackingClassName() const override { return u"greetings."_s + ClassName; }
 
@@ -67,7 +67,7 @@ class DotNetActions : public TRunTest {
   static void SetUpTestSuite() {
     if (!WhyThereIsNoDotNet().isEmpty()) return;
     CompileAssembly(Source, FileName());
-    ActionService().RegisterAction<TGreetAction>(u"Tests"_s, {});
+    ActionService().RegisterAction<TWelcomeAction>(u"Tests"_s, {});
   }
   static void TearDownTestSuite() {
     QFile::remove(FileName());
@@ -84,7 +84,7 @@ class DotNetActions : public TRunTest {
   static std::vector<QString> RunGreeting(const QString& greeting, const QString& className = u"Greet"_s) {
     return RunActions(
         {{.Name = u"a"_s, .DefaultValue = u"A"_s}},
-        ActionText(u"action.greet"_s, {u"greeting = "_s + greeting, u"classname = "_s + className}));
+        ActionText(u"action.welcome"_s, {u"greeting = "_s + greeting, u"classname = "_s + className}));
   }
 };
 
@@ -139,18 +139,18 @@ TEST_F(DotNetActions, CanBeDefinedByPackages) {
       run(u"standardaction"_s, u"boom"_s), Contains(testing::Truly([](const QString& line) {
         return line.startsWith(u"  Error: Error executing Action : System.InvalidOperationException: boom");
       })));
-  EXPECT_THAT(run(u"decisionaction"_s, u"no"_s),
-              testing::AllOf(Contains(u"The run has succeeded."_s), testing::Not(Contains(u"Delay 0ms"_s))));
-  EXPECT_THAT(run(u"decisionaction"_s, u"yes"_s), Contains(u"Delay 0ms"_s));
+  EXPECT_THAT(run(u"decisionaction"_s, u"no"_s), testing::AllOf(Contains(u"The run has succeeded."_s),
+                                                                testing::Not(Contains(u"  Delay 0ms"_s))));
+  EXPECT_THAT(run(u"decisionaction"_s, u"yes"_s), Contains(u"  Delay 0ms"_s));
   EXPECT_THAT(run(u"decisionaction"_s, u"boom"_s), Contains(u"The run has failed."_s));
   CustomActionServices().ShutDown();
 }
 
 TEST_F(DotNetActions, KeepWhatTheirClassSets) {
-  const auto action = Add<TGreetAction>();
+  const auto action = Add<TWelcomeAction>();
   Run();
   EXPECT_EQ(action->Times, 1);
-  EXPECT_EQ(action->GetFormattedDescription(), u"Greet 1 times"_s);
+  EXPECT_EQ(action->GetFormattedDescription(), u"Welcome 1 times"_s);
   action->AssemblyName = u"TarvoNone.dll"_s;
   action->NotifyUnloadPending();
   Run();
@@ -159,7 +159,7 @@ TEST_F(DotNetActions, KeepWhatTheirClassSets) {
 }
 
 TEST_F(DotNetActions, CanBeTerminated) {
-  Add<TGreetAction>()->Greeting = u"wait"_s;
+  Add<TWelcomeAction>()->Greeting = u"wait"_s;
   Runner.Run();
   Wait([this] { return Runner.GetState().CanTerminateAction; });
   Runner.TerminateAction();
@@ -167,7 +167,7 @@ TEST_F(DotNetActions, CanBeTerminated) {
 }
 
 TEST_F(DotNetActions, ValidateThemselves) {
-  const auto action = Add<TGreetAction>();
+  const auto action = Add<TWelcomeAction>();
   action->Greeting.clear();
   TKQActionValidateErrorList errors;
   EXPECT_FALSE(action->InternalValidate(Application, errors, false));
@@ -181,7 +181,7 @@ TEST_F(DotNetActions, ExchangeMessages) {
     static void Describe(TClass<TMessage, TObject>& c) { c.Property("Params", &TMessage::Params); }
     QString Params = u"a"_s;
   };
-  const auto action = Add<TGreetAction>();
+  const auto action = Add<TWelcomeAction>();
   TVariant received;
   action->SetOnReceivedActionMail([&](const TVariant& message, TKQAction& sender) {
     received = message;
