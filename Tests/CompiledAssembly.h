@@ -1,4 +1,4 @@
-// .NET assemblies for tests, compiled while they run.
+// .NET assemblies for tests, compiled while they run. One source of each test program includes this.
 #pragma once
 
 #include <QDir>
@@ -8,6 +8,10 @@
 #include "Platform/Bridge.h"
 #include "Support.h"
 #include "Utils/Files/Files.h"
+
+#ifdef __SANITIZE_ADDRESS__
+extern "C" const char* __lsan_default_suppressions() { return "leak:libmonosgen\n"; }
+#endif
 
 namespace Tarvo {
 

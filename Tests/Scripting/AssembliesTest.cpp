@@ -6,10 +6,6 @@
 #include "Scripting/DotNet/AssemblyCache.h"
 #include "Scripting/DotNet/CLRHost.h"
 
-#ifdef __SANITIZE_ADDRESS__
-extern "C" const char* __lsan_default_suppressions() { return "leak:libmonosgen\n"; }
-#endif
-
 namespace Tarvo {
 namespace {
 
