@@ -8,6 +8,7 @@
 #include "Utils/Objects/ClassInfo.h"
 #include "Utils/Objects/IoC.h"
 #include "Utils/ReplaceFile.h"
+#include "Utils/RunProcess.h"
 #include "Utils/Streams.h"
 
 namespace Tarvo {
@@ -29,7 +30,10 @@ class TTrayRecorder : public IRecorder, public IRecorders {
   TDisc GetDisc() override {
     return Moves.empty() || Moves.back() != u"load" ? TDisc() : TDisc{TDiscState::Blank, 3};
   }
-  void Write(QIODevice&, bool, const TWriteProgress&) override { throw EDiscError(EDiscError::WriteFailed); }
+  void Write(QIODevice&, const TBurnSettings&, const TWriteProgress&) override {
+    throw EDiscError(EDiscError::WriteFailed);
+  }
+  TReadBlock GetReader() override { return {}; }
   void Erase(bool, const std::function<void(int)>&) override { throw EDiscError(EDiscError::EraseFailed); }
   void Eject() override {
     if (!Moves.empty()) throw EDiscError(EDiscError::Locked);
@@ -47,9 +51,10 @@ class TTrayRecorder : public IRecorder, public IRecorders {
 class Burner : public testing::Test {
  protected:
   void SetUp() override {
-    SetOption(u"BurnerAliases"_s, u"File\r\nTray\r\nGone"_s);
+    SetOption(u"BurnerAliases"_s, u"File\r\nTray\r\nGone\r\nNull"_s);
     SetOption(u"BurnerList"_s,
-              Format(u"stdio:%s FILE\r\n/dev/sr7 WRITER 16X\r\n/dev/sr8 WRITER 16X", File(u"disc"_s)));
+              Format(u"stdio:%s FILE\r\n/dev/sr7 WRITER 16X\r\n/dev/sr8 WRITER 16X\r\nstdio:/dev/null NULL",
+                     File(u"disc"_s)));
     static std::shared_ptr<IRecorders> current;
     static const bool isRegistered = [] {
       TCoreIoCRegister::RegisterActivator<IRecorders>([] { return current; }, false);
@@ -99,6 +104,60 @@ TEST_F(Burner, WritesOnlyToBlankDiscs) {
     EXPECT_THAT(BurnISO(), Contains(u"The run has succeeded."_s));
     EXPECT_TRUE(ReadFile(File(u"disc"_s)).startsWith(second));
   }
+}
+
+TEST_F(Burner, AddsSessions) {
+  const auto burn = [this](const QStringList& names, const QStringList& properties) {
+    QStringList lines;
+    for (const QString& name : names)
+      lines.push_back(Format(uR"("\"FILE\",\"\",\"%s\",\"\",\"NO\",\"\\Docs\",\"NO\"")", File(name)));
+    return Run(u"action.burner.burn"_s,
+               QStringList{u"fileliststr = "_s + lines.join(u" +\n"_s)} + properties);
+  };
+  const auto read = [this](const QString& name) {
+    TStringList content;
+    RunProcess(u"7zz"_s, Format(u"x -so \"%s\" Docs/%s", File(u"disc"_s), name), true, {}, &content);
+    return content.Join(u"|");
+  };
+  const QString import = u"importsession = true"_s, verify = u"burnverificationlevel = Full"_s;
+  ReplaceFile(File(u"a.txt"_s), "old");
+  ReplaceFile(File(u"kept.txt"_s), "kept");
+  EXPECT_THAT(burn({u"a.txt"_s, u"kept.txt"_s}, {import}), Contains(u"The run has succeeded."_s));
+  EXPECT_EQ(read(u"a.txt"_s), u"old"_s);
+
+  ReplaceFile(File(u"a.txt"_s), "new");
+  ReplaceFile(File(u"b.txt"_s), "b");
+  const QByteArray before = ReadFile(File(u"disc"_s));
+  EXPECT_THAT(burn({u"a.txt"_s}, {}), Contains(u"The run has failed."_s));
+  EXPECT_THAT(burn({u"a.txt"_s}, {import, u"udffs = true"_s}), Contains(u"The run has failed."_s));
+  EXPECT_EQ(ReadFile(File(u"disc"_s)), before);
+
+  EXPECT_THAT(burn({u"a.txt"_s, u"b.txt"_s}, {import, verify}),
+              IsSupersetOf({u"  Information: STATUS : Verifying"_s, u"The run has succeeded."_s}));
+  EXPECT_THAT(burn({u"b.txt"_s}, {import, verify}), Contains(u"The run has succeeded."_s));
+  EXPECT_EQ(read(u"a.txt"_s), u"new"_s);
+  EXPECT_EQ(read(u"b.txt"_s), u"b"_s);
+  EXPECT_EQ(read(u"kept.txt"_s), u"kept"_s);
+}
+
+TEST_F(Burner, FindsWhatIsNotOnTheDisc) {
+  ReplaceFile(File(u"a.iso"_s), QByteArray(1 << 20, 'a'));
+  for (const QString& level : {u"Quick"_s, u"Full"_s})
+    EXPECT_THAT(
+        Run(u"action.burner.burniso"_s,
+            {u"isofile = \""_s + File(u"a.iso"_s) + u'"', u"burnverificationlevel = "_s + level}, u"Null"_s),
+        Contains(u"  Error: Error burning : The disc did not pass burn verification and may contain corrupt "
+                 u"data or be unusable."_s));
+}
+
+TEST_F(Burner, BeginsNothingThatDoesNotFit) {
+  QFile image(File(u"a.iso"_s));
+  ASSERT_TRUE(image.open(QIODevice::WriteOnly));
+  if (!image.resize(qint64(5) << 40)) GTEST_SKIP() << "The file system has no files of this size.";
+  EXPECT_THAT(
+      BurnISO(),
+      Contains(u"  Error: Error burning : The data to write is too large for the media in the drive."_s));
+  EXPECT_FALSE(QFile::exists(File(u"disc"_s)));
 }
 
 TEST_F(Burner, FailsWhereAFileBreaksOff) {

@@ -76,28 +76,25 @@ TDisc TKQCDBurnerBaseAction::CheckMedia() {
   return disc;
 }
 
-void TKQCDBurnerBaseAction::Burn(QIODevice& image) {
+void TKQCDBurnerBaseAction::Burn(QIODevice& image, quint32 start) {
   if (IsEnded()) throw EFailAction(u"Aborted."_s);
-  if (FBurnVerificationLevel != TIMAPI2BurnVerificationLevel::None)
-    LogWarning(
-        u"BurnVerification Level could not be set - Is \"Windows Feature Pack for Storage 1.0\" installed?"_s);
   SendProgress(u"Starting Burn..."_s, 0);
   LogInfo(u"Starting Burn...."_s);
   if (FTestWrite)
     LogInfo(u"Test Write mode active.. not actually burning."_s);
   else
-    Write(image);
+    Write(image, start);
   if (IsTerminated()) throw EFailAction(u"Aborted."_s);
   SendProgress(u"Burn successful."_s, 100);
   LogSuccess(u"Burn successful."_s);
   if (FEjectAfter && Wait(2s)) Eject();
 }
 
-void TKQCDBurnerBaseAction::Write(QIODevice& image) {
+void TKQCDBurnerBaseAction::Write(QIODevice& image, quint32 start) {
   int lastAction = -1, lastPercent = -1;
   bool isAborting = false;
   try {
-    FRecorder->Write(image, FCloseDisc, [&](int action, int percent) {
+    FRecorder->Write(image, {start, FCloseDisc, FBurnVerificationLevel}, [&](int action, int percent) {
       if (IsTerminated()) {
         if (!std::exchange(isAborting, true)) LogWarning(u"Aborting burn"_s);
         return false;

@@ -6,9 +6,6 @@
 
 namespace Tarvo {
 
-// How much of a disc is compared with what was written to it.
-enum class TIMAPI2BurnVerificationLevel { None, Quick, Full };
-
 // What all actions for discs and their images have in common: most need a recorder, which they know by an
 // alias. Two of them never run at the same time.
 class TKQCDBurnerBaseAction : public TKQAction {
@@ -37,7 +34,7 @@ class TKQCDBurnerBaseAction : public TKQAction {
   template <class T, class Base>
   static void DescribeBurning(TClass<T, Base>& c);
   TDisc CheckMedia();  // raises an EFailAction where there is no disc to work with
-  void Burn(QIODevice& image);
+  void Burn(QIODevice& image, quint32 start = 0);  // where on the disc, in blocks
 
   QString FCDBurner;
   bool FCloseDisc = false, FTestWrite = false, FEjectAfter = false;
@@ -45,7 +42,7 @@ class TKQCDBurnerBaseAction : public TKQAction {
 
  private:
   std::shared_ptr<IRecorder> FindRecorder();
-  void Write(QIODevice& image);
+  void Write(QIODevice& image, quint32 start);
   void Eject();
 
   std::shared_ptr<IRecorder> FRecorder;

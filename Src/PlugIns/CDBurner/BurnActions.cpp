@@ -29,9 +29,15 @@ bool TKQCDBurnCDAction::DoAction() {
   SendProgress({}, 0);
   TImageContent content = NewContent();
   const TSources sources = FindSources();
-  CheckMedia();
+  const TDisc disc = CheckMedia();
+  if (disc.State == TDiscState::Appendable && (FImportSession || !disc.IsRewritable)) {
+    content.Start = disc.NextSession;
+    content.LastSession = disc.LastSession;
+    if (FImportSession) content.ReadBlock = GetRecorder().GetReader();
+  }
   const auto image = CreateImage(sources, content);
-  Burn(*image);
+  content.ReadBlock = nullptr;
+  Burn(*image, content.Start);
   return true;
 }
 

@@ -122,6 +122,7 @@ class TISOImage : public QIODevice {
     IsoImage* image = nullptr;
     Check(iso_image_new(content.VolumeName.toUtf8().constData(), &image), content.VolumeName);
     FImage.reset(image);
+    if (content.ReadBlock) Import(content);
     FFolders.emplace(QString(), iso_image_get_root(image));
     for (const QString& folder : content.Folders) AddFolder(folder);
     for (const auto& [path, file] : content.Files) AddFile(path, file);
@@ -157,13 +158,69 @@ class TISOImage : public QIODevice {
   IsoDir* GetFolder(const QString& path) const { return FFolders.at(path.left(path.lastIndexOf(u'/'))); }
   static QByteArray GetName(const QString& path) { return path.mid(path.lastIndexOf(u'/') + 1).toUtf8(); }
 
+  // Takes over what the disc has already.
+  void Import(const TImageContent& content) {
+    auto* const source = static_cast<IsoDataSource*>(std::calloc(1, sizeof(IsoDataSource)));
+    const std::unique_ptr<IsoDataSource, TFree<iso_data_source_unref>> heldSource(source);
+    source->refcount = 1;
+    source->open = source->close = [](IsoDataSource*) { return 1; };
+    source->read_block = [](IsoDataSource* self, uint32_t block, uint8_t* data) {
+      const auto& read = static_cast<const TISOImage*>(self->data)->FReadBlock;
+      return read && read(block, reinterpret_cast<char*>(data)) ? 1 : int(ISO_DATA_SOURCE_FAILURE);
+    };
+    source->free_data = [](IsoDataSource*) {};
+    source->data = this;
+    FReadBlock = content.ReadBlock;
+    const std::shared_ptr<void> end(nullptr, [this](void*) { FReadBlock = nullptr; });
+    IsoReadOpts* options = nullptr;
+    Check(iso_read_opts_new(&options, 0), u"libisofs"_s);
+    const std::unique_ptr<IsoReadOpts, TFree<iso_read_opts_free>> held(options);
+    iso_read_opts_set_start_block(options, content.LastSession);
+    iso_read_opts_set_preferjoliet(options, 1);
+    iso_read_opts_set_ecma119_map(options, 1);
+    iso_read_opts_set_joliet_map(options, 1);
+    Check(iso_image_import(FImage.get(), source, options, nullptr), u"The earlier sessions cannot be read"_s);
+    iso_image_set_volume_id(FImage.get(), content.VolumeName.toUtf8().constData());
+    FindEarlier(iso_image_get_root(FImage.get()), {});
+  }
+
+  void FindEarlier(IsoDir* folder, const QString& path) {
+    IsoDirIter* entries = nullptr;
+    Check(iso_dir_get_children(folder, &entries), path);
+    const std::unique_ptr<IsoDirIter, TFree<iso_dir_iter_free>> held(entries);
+    for (IsoNode* node = nullptr; iso_dir_iter_next(entries, &node) == 1;) {
+      const QString inner = path + u'/' + LowerLetters(QString::fromUtf8(iso_node_get_name(node)));
+      FEarlier.emplace(inner, node);
+      if (iso_node_get_type(node) == LIBISO_DIR) FindEarlier(reinterpret_cast<IsoDir*>(node), inner);
+    }
+  }
+
+  // Makes room for a new file or folder. A folder of an earlier session stays, and comes back.
+  IsoDir* ReplaceEarlier(const QString& path, bool isFolder) {
+    const auto earlier = FEarlier.find(LowerLetters(path));
+    if (earlier == FEarlier.end()) return nullptr;
+    IsoNode* const node = earlier->second;
+    if (iso_node_get_type(node) == LIBISO_DIR) {
+      if (!isFolder) throw EException(path + u" : The disc has a folder of this name."_s);
+      return reinterpret_cast<IsoDir*>(node);
+    }
+    FEarlier.erase(earlier);
+    Check(iso_node_remove(node), path);
+    return nullptr;
+  }
+
   void AddFolder(const QString& path) {
-    IsoDir* folder = nullptr;
+    IsoDir* folder = ReplaceEarlier(path, true);
+    if (folder) {
+      FFolders.emplace(path, folder);
+      return;
+    }
     Check(iso_image_add_new_dir(FImage.get(), GetFolder(path), GetName(path).constData(), &folder), path);
     FFolders.emplace(path, folder);
   }
 
   IsoNode* AddFile(const QString& path, const TImageContent::TFile& source) {
+    ReplaceEarlier(path, false);
     IsoFile* file = nullptr;
     Check(iso_image_add_new_file(FImage.get(), GetFolder(path), GetName(path).constData(),
                                  TFileStream::New(source, FError), &file),
@@ -173,14 +230,21 @@ class TISOImage : public QIODevice {
     return node;
   }
 
+  QString FindFreeName(const TImageContent& content, QString name) const {
+    QString path = content.FindFreeName(name);
+    while (FEarlier.contains(LowerLetters(path))) path = content.FindFreeName(name += u'_');
+    return path;
+  }
+
   // The library wants both files in the tree. Nobody sees them there.
   void SetBootImage(const TImageContent& content) {
     constexpr int hidden = LIBISO_HIDE_ON_RR | LIBISO_HIDE_ON_JOLIET | LIBISO_HIDE_BUT_WRITE;
-    const QString path = content.FindFreeName(u"boot.img"_s);
+    iso_image_remove_boot_image(FImage.get());  // that of an earlier session
+    const QString path = FindFreeName(content, u"boot.img"_s);
     iso_node_set_hidden(AddFile(path, {content.BootImage, QFileInfo(content.BootImage).size()}), hidden);
     ElToritoBootImage* boot = nullptr;
     Check(iso_image_set_boot_image(FImage.get(), path.toUtf8().constData(), ELTORITO_NO_EMUL,
-                                   content.FindFreeName(u"boot.cat"_s).toUtf8().constData(), &boot),
+                                   FindFreeName(content, u"boot.cat"_s).toUtf8().constData(), &boot),
           content.BootImage);
     IsoBoot* catalog = nullptr;
     IsoFile* file = nullptr;
@@ -206,6 +270,8 @@ class TISOImage : public QIODevice {
     iso_write_opts_set_omit_version_numbers(options, 2);
     iso_write_opts_set_no_force_dots(options, 2);
     iso_write_opts_set_dir_rec_mtime(options, content.PreserveFileDateTime ? 3 : 0);
+    iso_write_opts_set_ms_block(options, content.Start);
+    iso_write_opts_set_appendable(options, content.ReadBlock != nullptr);
     burn_source* source = nullptr;
     Check(iso_image_create_burn_source(FImage.get(), options, &source), u"libisofs"_s);
     FSource.reset(source);
@@ -218,9 +284,11 @@ class TISOImage : public QIODevice {
     return -1;
   }
 
+  TReadBlock FReadBlock;  // while it is used: it may hold the drive
   TFileStream::TError FError;
   std::unique_ptr<IsoImage, TFree<iso_image_unref>> FImage;
   std::map<QString, IsoDir*> FFolders;
+  std::map<QString, IsoNode*> FEarlier;  // from earlier sessions, by their paths in lower case
   std::unique_ptr<burn_source, TFree<FreeSource>> FSource;
   qint64 FSize = 0, FPosition = 0;
 };

@@ -1,6 +1,7 @@
 // Images of file systems, as they stand on discs and in ISO files.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <set>
@@ -11,6 +12,9 @@
 namespace Tarvo {
 
 inline constexpr int BlockSize = 2048;  // of every image and every disc
+
+// Reads one block of a disc. False: it cannot be read.
+using TReadBlock = std::function<bool(quint32 block, char* data)>;
 
 // What an image is made of. Paths in it begin with "/", which also separates.
 struct TImageContent {
@@ -23,6 +27,13 @@ struct TImageContent {
   bool HasJoliet = false, HasUDF = false;  // besides ISO 9660
   bool PreserveFileDateTime = false;       // else files have the time of the image
   QString BootImage;                       // empty: it does not boot
+  // Where it will stand on its disc, as a number of blocks.
+  quint32 Start = 0;
+  // Reads one of the blocks before it. With it, the image has the files of the earlier sessions, too, the
+  // last of which begins at LastSession; a new file takes the place of one with its name.
+  TReadBlock ReadBlock;
+  quint32 LastSession = 0;
+
   std::map<QString, TFile> Files;
   std::set<QString> Folders;  // all but the root
 

@@ -56,7 +56,9 @@ std::unique_ptr<QIODevice> TImageAction::CreateImage(const TSources& sources, TI
       content.BootImage = QFileInfo(file).absoluteFilePath();
     }
     AddFiles(sources, content);
+    if (content.ReadBlock) LogInfo(u"Importing previous sessions..."_s);
     image = NewImage(content);
+    if (content.ReadBlock) LogInfo(u"Importing previous sessions...done"_s);
     CheckSize(image->size());
     if (IsEnded()) throw EFailAction(u"Aborting."_s);
     return image;

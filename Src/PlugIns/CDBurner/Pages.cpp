@@ -83,9 +83,9 @@ class TDiscPage : public TPropertyPage {
  protected:
   using TPropertyPage::TPropertyPage;
 
-  void Burner() {
+  void Burner(const char* note = "Set up burner aliases in Tools->Options menu") {
     DropDown("CDBurner", "Burner").Names(BurnerAliases);
-    Note("Set up burner aliases in Tools | Options menu");
+    Note(note);
   }
   void Writing() {
     CheckBox("CloseDisc", "Close disc (finalize)");
@@ -112,7 +112,7 @@ class TBurnCDFrame : public TDiscPage {
  public:
   TBurnCDFrame() : TDiscPage("Burn CD/DVD") {
     Heading("Burn to CD/DVD");
-    Burner();
+    Burner("Set up burner aliases in Tools | Options menu");
     Heading("Burn options");
     FileSystems();
     Writing();

@@ -5,10 +5,12 @@
 #include <cmath>
 #include <thread>
 
+#include <QtEndian>
 #include <libburn/libburn.h>
 
-#include "PlugIns/CDBurner/Image.h"
+#include "Utils/Ciphers/Hash.h"
 #include "Utils/Objects/IoC.h"
+#include "Utils/Streams.h"
 #include "Utils/Text.h"
 
 namespace Tarvo {
@@ -17,7 +19,10 @@ namespace {
 
 using namespace burn;
 
-constexpr int HeadSize = 32 * BlockSize;  // where every file system tells where its files are
+constexpr int HeadSize = 32 * BlockSize;    // where every file system tells where its files are
+constexpr int PieceSize = 512 * BlockSize;  // of an image, as it is compared
+constexpr int FirstDescriptor = 16 * BlockSize;
+constexpr int SizeInDescriptor = 80;  // in both orders of bytes
 constexpr auto PollTime = std::chrono::milliseconds(20);
 
 char* Literal(const char* text) {
@@ -142,16 +147,22 @@ class TImageSource {
   burn_source* GetSource() { return &FSource; }
   qint64 GetSize() const { return FSize; }
   bool HasFailed() const { return FHasFailed; }
+  const std::vector<QByteArray>& GetDigests() const { return FDigests; }  // of the pieces
 
  private:
   static TImageSource& Get(burn_source* source) { return *static_cast<TImageSource*>(source->data); }
 
   int Read(char* buffer, int size) {
     if (FBuffer.size() == FUsed) {
-      FBuffer = FImage.read(std::min<qint64>(64 * BlockSize, FSize - FRead));
+      try {
+        FBuffer = ReadPiece(FImage, std::min<qint64>(PieceSize, FSize - FRead));
+      } catch (const std::exception&) {
+        FBuffer.clear();  // the image knows the error
+      }
       FRead += FBuffer.size();
       FUsed = 0;
       FHasFailed = FBuffer.isEmpty() && FRead < FSize;
+      FDigests.push_back(THash::GetHashBytes(FBuffer, THashAlgorithm::MD5));
     }
     if (FHasFailed) return -1;
     const auto count = std::min<qsizetype>(size, FBuffer.size() - FUsed);
@@ -165,6 +176,7 @@ class TImageSource {
   qint64 FRead = 0;
   QByteArray FBuffer;
   qsizetype FUsed = 0;
+  std::vector<QByteArray> FDigests;
   std::atomic<bool> FHasFailed = false;
   burn_source FSource = {};
 };
@@ -172,14 +184,16 @@ class TImageSource {
 // What one write needs, in the library's terms.
 class TWriteJob {
  public:
-  TWriteJob(const TDrive& drive, TImageSource& source, bool closeDisc)
+  TWriteJob(const TDrive& drive, TImageSource& source, const TBurnSettings& settings)
       : FOptions(burn_write_opts_new(drive.Get())) {
     burn_disc_add_session(FDisc, FSession, BURN_POS_END);
     burn_session_add_track(FSession, FTrack, BURN_POS_END);
     burn_track_define_data(FTrack, 0, 0, 1, BURN_MODE1);
     burn_track_set_source(FTrack, source.GetSource());
     burn_write_opts_set_underrun_proof(FOptions, 1);
-    burn_write_opts_set_multi(FOptions, !closeDisc && !drive.IsRewritableAnywhere());
+    burn_write_opts_set_multi(FOptions, !settings.CloseDisc && !drive.IsRewritableAnywhere());
+    if (drive.IsRewritableAnywhere() && settings.Start > 0)
+      burn_write_opts_set_start_byte(FOptions, off_t(settings.Start) * BlockSize);
     char reasons[BURN_REASONS_LEN];
     if (burn_write_opts_auto_write_type(FOptions, FDisc, reasons, 2) == BURN_WRITE_NONE) {
       burn_write_opts_set_multi(FOptions, 0);  // some discs take a single session only
@@ -231,28 +245,19 @@ class TRecorder : public IRecorder {
   QString GetProductId() const override { return FProductId; }
   TDisc GetDisc() override { return GetDisc(TDrive(FDevice)); }
 
-  void Write(QIODevice& image, bool closeDisc, const TWriteProgress& progress) override {
-    const TDrive drive(FDevice);
-    const TDisc disc = GetDisc(drive);
-    if (disc.State == TDiscState::None) throw EDiscError(EDiscError::NoMedia);
-    if (disc.State != TDiscState::Blank) throw EDiscError(EDiscError::NotBlank);
+  void Write(QIODevice& image, const TBurnSettings& settings, const TWriteProgress& progress) override {
     TImageSource source(image);
-    const TWriteJob job(drive, source, closeDisc);
-    if (!job.IsPossible()) throw EDiscError(EDiscError::NotSupported);
-    // The library would begin, and break off at the end of the disc.
-    if (burn_disc_available_space(drive.Get(), job.GetOptions()) < source.GetSize())
-      throw EDiscError(EDiscError::TooLarge);
-
-    bool isCancelled = false;
-    job.Start();
-    drive.Wait([&](burn_drive_status status, int percent) {
-      isCancelled = !progress(ToWriteAction(status), percent) || isCancelled;
-      if (isCancelled || source.HasFailed()) burn_drive_cancel(drive.Get());
-    });
-    if (source.HasFailed()) throw EException(image.errorString());
-    if (isCancelled) throw EDiscError(EDiscError::Cancelled);
-    if (!burn_drive_wrote_well(drive.Get())) throw EDiscError(EDiscError::WriteFailed);
+    WriteSession(source, image, settings, progress);
+    if (settings.Verification != TIMAPI2BurnVerificationLevel::None) Verify(source, settings, progress);
     progress(6, 100);
+  }
+
+  TReadBlock GetReader() override {
+    return [drive = std::make_shared<TDrive>(FDevice)](quint32 block, char* data) {
+      const QByteArray bytes = drive->Read(qint64(block) * BlockSize, BlockSize);
+      std::ranges::copy(bytes, data);
+      return bytes.size() == BlockSize;
+    };
   }
 
   void Erase(bool quick, const std::function<void(int percent)>& progress) override {
@@ -269,13 +274,20 @@ class TRecorder : public IRecorder {
 
  private:
   static TDisc GetDisc(const TDrive& drive) {
-    TDisc disc{.Type = GetMediaType(drive.GetProfile())};
+    TDisc disc{.Type = GetMediaType(drive.GetProfile()), .IsRewritable = drive.IsRewritableAnywhere()};
+    int lastSession = 0, address = 0, nextSession = 0;
     switch (burn_disc_get_status(drive.Get())) {
       case BURN_DISC_BLANK:
-        disc.State = drive.IsRewritableAnywhere() && HasData(drive) ? TDiscState::Full : TDiscState::Blank;
+        disc.State = TDiscState::Blank;
+        if (disc.IsRewritable) LookForData(drive, disc);
         break;
       case BURN_DISC_APPENDABLE:
-        disc.State = TDiscState::Appendable;
+        disc.State = burn_disc_get_msc1(drive.Get(), &lastSession) > 0 &&
+                             burn_disc_track_lba_nwa(drive.Get(), nullptr, 0, &address, &nextSession) > 0
+                         ? TDiscState::Appendable
+                         : TDiscState::Full;
+        disc.LastSession = quint32(lastSession);
+        disc.NextSession = quint32(nextSession);
         break;
       case BURN_DISC_FULL:
         disc.State = TDiscState::Full;
@@ -289,9 +301,77 @@ class TRecorder : public IRecorder {
     return disc;
   }
 
-  static bool HasData(const TDrive& drive) {
+  // An image says how long it is, so there can be another session behind it.
+  static void LookForData(const TDrive& drive, TDisc& disc) {
     const QByteArray head = drive.Read(0, HeadSize);
-    return std::ranges::any_of(head, [](char c) { return c != 0; });
+    if (std::ranges::all_of(head, [](char c) { return c == 0; })) return;
+    disc.State = TDiscState::Full;
+    if (head.size() < HeadSize || head.mid(FirstDescriptor, 6) != "\1CD001") return;
+    const auto size = qFromLittleEndian<quint32>(head.constData() + FirstDescriptor + SizeInDescriptor);
+    disc.State = TDiscState::Appendable;
+    disc.NextSession = (size + 31) / 32 * 32;
+  }
+
+  void WriteSession(TImageSource& source, const QIODevice& image, const TBurnSettings& settings,
+                    const TWriteProgress& progress) const {
+    const TDrive drive(FDevice);
+    const TDisc disc = GetDisc(drive);
+    if (disc.State == TDiscState::None) throw EDiscError(EDiscError::NoMedia);
+    const bool fits = settings.Start == 0
+                          ? disc.State == TDiscState::Blank
+                          : disc.State == TDiscState::Appendable && disc.NextSession == settings.Start;
+    if (!fits) throw EDiscError(EDiscError::NotBlank);
+    const TWriteJob job(drive, source, settings);
+    if (!job.IsPossible()) throw EDiscError(EDiscError::NotSupported);
+    // The library would begin, and break off at the end of the disc.
+    if (burn_disc_available_space(drive.Get(), job.GetOptions()) < source.GetSize())
+      throw EDiscError(EDiscError::TooLarge);
+
+    bool isCancelled = false;
+    job.Start();
+    drive.Wait([&](burn_drive_status status, int percent) {
+      isCancelled = !progress(ToWriteAction(status), percent) || isCancelled;
+      if (isCancelled || source.HasFailed()) burn_drive_cancel(drive.Get());
+    });
+    if (source.HasFailed()) throw EException(image.errorString());
+    if (isCancelled) throw EDiscError(EDiscError::Cancelled);
+    if (!burn_drive_wrote_well(drive.Get())) throw EDiscError(EDiscError::WriteFailed);
+    if (settings.Start > 0 && disc.IsRewritable) ShowSession(drive, settings.Start);
+  }
+
+  // Such a disc is always read from its beginning, which has to describe the new session from now on.
+  static void ShowSession(const TDrive& drive, quint32 start) {
+    QByteArray head = drive.Read(0, HeadSize);
+    const QByteArray session = drive.Read(qint64(start) * BlockSize, HeadSize);
+    if (head.size() < HeadSize || session.size() < HeadSize) throw EDiscError(EDiscError::WriteFailed);
+    head.replace(FirstDescriptor, HeadSize - FirstDescriptor, session.mid(FirstDescriptor));
+    for (int position = FirstDescriptor; position < HeadSize; position += BlockSize) {
+      char* const descriptor = head.data() + position;
+      if (descriptor[0] != 1 && descriptor[0] != 2) continue;  // only these tell the size of the image
+      const quint32 size = start + qFromLittleEndian<quint32>(descriptor + SizeInDescriptor);
+      qToLittleEndian(size, descriptor + SizeInDescriptor);
+      qToBigEndian(size, descriptor + SizeInDescriptor + 4);
+    }
+    if (burn_random_access_write(drive.Get(), 0, head.data(), HeadSize, 1) <= 0)
+      throw EDiscError(EDiscError::WriteFailed);
+  }
+
+  // Compares all pieces, or 16 of them.
+  void Verify(const TImageSource& source, const TBurnSettings& settings,
+              const TWriteProgress& progress) const {
+    const TDrive drive(FDevice);
+    const std::vector<QByteArray>& digests = source.GetDigests();
+    const size_t step = settings.Verification == TIMAPI2BurnVerificationLevel::Full
+                            ? 1
+                            : std::max<size_t>(1, digests.size() / 16);
+    for (size_t i = 0; i < digests.size(); i += step) {
+      if (!progress(7, int(100 * i / digests.size()))) throw EDiscError(EDiscError::Cancelled);
+      const qint64 position = qint64(i) * PieceSize;
+      const QByteArray piece = drive.Read(qint64(settings.Start) * BlockSize + position,
+                                          std::min<qint64>(PieceSize, source.GetSize() - position));
+      if (THash::GetHashBytes(piece, THashAlgorithm::MD5) != digests[i])
+        throw EDiscError(EDiscError::NotVerified);
+    }
   }
 
   static void Overwrite(const TDrive& drive, bool quick, const std::function<void(int percent)>& progress) {

@@ -8,6 +8,7 @@
 #include <QIODevice>
 
 #include "PlugIns/CDBurner/DiscTexts.h"
+#include "PlugIns/CDBurner/Image.h"
 
 namespace Tarvo {
 
@@ -16,9 +17,22 @@ enum class TDiscState { None, NotSupported, Blank, Appendable, Full };
 // What is in a drive.
 struct TDisc {
   TDiscState State = TDiscState::None;
-  int Type = 0;  // for GetMediaTypeString
+  int Type = 0;               // for GetMediaTypeString
+  bool IsRewritable = false;  // without being erased: a new session then hides the earlier ones
+  // Of an appendable disc, in blocks: where its last session begins, and where the next one would.
+  quint32 LastSession = 0, NextSession = 0;
 
   bool IsSupported() const { return State != TDiscState::None && State != TDiscState::NotSupported; }
+};
+
+// How much of a disc is compared with what was written to it.
+enum class TIMAPI2BurnVerificationLevel { None, Quick, Full };
+
+// How an image is written.
+struct TBurnSettings {
+  quint32 Start = 0;  // the block that the image was made for; only a blank disc takes one for its beginning
+  bool CloseDisc = false;  // it takes no further sessions then
+  TIMAPI2BurnVerificationLevel Verification = TIMAPI2BurnVerificationLevel::None;
 };
 
 // A drive with its disc. Whatever it cannot do raises an EDiscError.
@@ -32,8 +46,8 @@ class IRecorder {
 
   // Told from time to time; the action is one of FormatDataWriteActionToString. False cancels the write.
   using TWriteProgress = std::function<bool(int action, int percent)>;
-  // Writes the whole image to a blank disc, which takes no further sessions once it is closed.
-  virtual void Write(QIODevice& image, bool closeDisc, const TWriteProgress& progress) = 0;
+  virtual void Write(QIODevice& image, const TBurnSettings& settings, const TWriteProgress& progress) = 0;
+  virtual TReadBlock GetReader() = 0;  // holds the drive, for which nothing else can be done meanwhile
   // Quick: only what tells where the files are.
   virtual void Erase(bool quick, const std::function<void(int percent)>& progress) = 0;
   virtual void Eject() = 0;

@@ -71,6 +71,7 @@ class TPathList {
 class TUDFImage : public QIODevice {
  public:
   explicit TUDFImage(const TImageContent& content) {
+    if (content.Start > 0) throw EException(u"A UDF file system needs a blank disc."_s);
     std::vector<QString> arguments = {u"-quiet"_s,
                                       u"-udf"_s,
                                       u"-D"_s,
