@@ -14,6 +14,7 @@ namespace {
 using testing::AllOf;
 using testing::Contains;
 using testing::IsSupersetOf;
+using testing::Not;
 
 QString Define(const QString& type) {
   return ActionText(u"action.stack-queue.define"_s, {u"listname = q"_s},
@@ -48,6 +49,24 @@ TEST(Lists, KeepTheirItemsWhereNoVariableTakesThem) {
                          OnList(u"pop"_s, {u"savetovariable = NOPE"_s, u"ignorefailure = true"_s}) +
                          OnList(u"count"_s, {}));
   EXPECT_THAT(log, Contains(u"  Information: Items in Queue: 1"_s));
+}
+
+TEST(Lists, LoseNothingInALoopThatAMonitorJudges) {
+  const auto iterate = [](const QString& variable, const QString& behaviour, const QString& text) {
+    const QString monitor = ActionText(u"action.outputmonitor"_s,
+                                       {u"behaviour = "_s + behaviour, Quoted(u"matchstring"_s, text)});
+    return OnList(u"iterator"_s,
+                  {u"kqvariable = "_s + variable, u"maxretryattempts = 1"_s, u"retrypauseinterval = 0"_s,
+                   u"ignorefailure = true"_s},
+                  monitor + Show(u"turn"_s));
+  };
+  const auto log =
+      RunActions({{.Name = u"X"_s}, {.Name = u"OUT"_s}},
+                 Define(u"ltQueue"_s) + OnList(u"push"_s, {u"item = a"_s}) +
+                     iterate(u"X"_s, u"mbFailIfNotFound"_s, u"nothing"_s) +
+                     iterate(u"NOPE"_s, u"mbSucceedIfFound"_s, u"not defined"_s) + OnList(u"count"_s, {}));
+  EXPECT_THAT(log, Contains(u"  Information: Items in Queue: 1"_s));
+  EXPECT_THAT(log, Not(Contains(u"    Information: Variable OUT set to: turn"_s)));
 }
 
 TEST(Lists, LetAnActionWaitForWhatAnotherPushes) {

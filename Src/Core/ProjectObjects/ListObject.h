@@ -28,6 +28,7 @@ class TKQListObject : public TProjectObject {
   void AddListItems(const QString& text);    // its lines, also empty ones
   void Insert(const QString& item, qsizetype index);
   std::optional<QString> TryPop();
+  void PutBack(const QString& item) { FItems.Lock()->push_front(item); }  // to be taken next
   QString Pop(quint32 waitSeconds = 0);  // these two raise when there is no item
   QString Peek() const;
   void ClearList() { FItems.Lock()->clear(); }

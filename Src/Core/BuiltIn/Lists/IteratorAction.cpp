@@ -23,11 +23,12 @@ QString TStackQueueIteratorAction::GetFormattedDescription() const {
 }
 
 void TStackQueueIteratorAction::Reset() {
-  FIsDone = false;
+  FIsInTurn = false;
   FIterationCount = 0;
 }
 
 bool TStackQueueIteratorAction::Execute() {
+  FIsInTurn = false;
   if (FObjectName.isEmpty()) throw EFailAction(u"The Stack/Queue name hasn't been set."_s);
   if (FKQVariable.isEmpty() && !FVariableNotCompulsory)
     throw EFailAction(u"The Variable name hasn't been set."_s);
@@ -39,23 +40,34 @@ bool TStackQueueIteratorAction::Execute() {
 }
 
 bool TStackQueueIteratorAction::TakeItem(TKQListObject& list) {
-  const auto item = list.TryPop();
-  FIsDone = !item;
-  if (!item) {
+  FItem = list.TryPop();
+  if (!FItem) {
     LogInfo(u"Stack/Queue is empty."_s);
     if (FFailIfNoIterations && FIterationCount == 0)
       throw EFailAction(u"No iterations done and Fail if no Iterations is set."_s);
     return true;
   }
-  ++FIterationCount;
-  const QString value = FExpandVariables ? ExpandExpression(*item, false) : *item;
+  const QString value = FExpandVariables ? ExpandExpression(*FItem, false) : *FItem;
   if (!FKQVariable.isEmpty()) SetVariable(FKQVariable, value);
+  FIsInTurn = true;
   return true;
+}
+
+// An attempt that has failed, also for an output monitor, has taken nothing. One that could not take an item
+// ends the loop, whatever a monitor makes of it.
+void TStackQueueIteratorAction::AfterExecute(bool result) {
+  FIsInTurn = FIsInTurn && result;
+  const auto item = std::exchange(FItem, std::nullopt);
+  if (FIsInTurn) {
+    ++FIterationCount;
+  } else if (const auto list = item ? FindObject() : nullptr) {
+    list->PutBack(*item);
+  }
 }
 
 void TStackQueueIteratorAction::GetNextActionSource(TKQNextActionSourceState state, TKQNextAction& next) {
   const bool isAfterChildren = state == TKQNextActionSourceState::nsAfterChildren;
-  if (FIsDone) {
+  if (!FIsInTurn) {
     next = TKQNextAction::naDelegateToParent;
     Reset();
   } else if (isAfterChildren || !GetFirstExecutableChildAction()) {

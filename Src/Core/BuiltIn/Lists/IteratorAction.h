@@ -15,12 +15,13 @@ class TStackQueueIteratorAction : public TObjectAction<TKQListObject>,
   static void Describe(TClass<TStackQueueIteratorAction, TKQAction>& c);
 
   QString GetFormattedDescription() const override;
-  void ExitLoop() override { FIsDone = true; }
+  void ExitLoop() override { FIsInTurn = false; }
   bool IsLoopAction() const override { return true; }
   void Reset() override;
 
  protected:
   bool Execute() override;
+  void AfterExecute(bool result) override;
   void GetNextActionSource(TKQNextActionSourceState state, TKQNextAction& next) override;
 
  private:
@@ -29,7 +30,8 @@ class TStackQueueIteratorAction : public TObjectAction<TKQListObject>,
   QString FKQVariable;
   bool FExpandVariables = false, FVariableNotCompulsory = false, FFailIfNoIterations = false;
 
-  bool FIsDone = false;  // there was no item, or the loop was left
+  std::optional<QString> FItem;  // of this attempt
+  bool FIsInTurn = false;        // the children run with an item
   int FIterationCount = 0;
 };
 
