@@ -4,6 +4,12 @@
 
 namespace Tarvo {
 
+namespace {
+
+const QString CannotBeSet = u"The Variable cannot be set:"_s;
+
+}  // namespace
+
 void TStackQueueIteratorAction::Describe(TClass<TStackQueueIteratorAction, TKQAction>& c) {
   using T = TStackQueueIteratorAction;
   c.StoredAs("action.stack-queue.iterator").AlsoStoredAs("TListIteratorAction");
@@ -33,9 +39,7 @@ bool TStackQueueIteratorAction::Execute() {
   if (FKQVariable.isEmpty() && !FVariableNotCompulsory)
     throw EFailAction(u"The Variable name hasn't been set."_s);
   // Else an item would be lost.
-  if (!FKQVariable.isEmpty() &&
-      !Attempt(u"The Variable cannot be set:"_s, [this] { CheckVariable(FKQVariable); }))
-    return false;
+  if (!FKQVariable.isEmpty() && !Attempt(CannotBeSet, [this] { CheckVariable(FKQVariable); })) return false;
   return WithObject(u"Stack/Queue", [this](TKQListObject& list) { return TakeItem(list); });
 }
 
@@ -48,9 +52,9 @@ bool TStackQueueIteratorAction::TakeItem(TKQListObject& list) {
     return true;
   }
   const QString value = FExpandVariables ? ExpandExpression(*FItem, false) : *FItem;
-  if (!FKQVariable.isEmpty()) SetVariable(FKQVariable, value);
-  FIsInTurn = true;
-  return true;
+  // Its type may not allow the value.
+  FIsInTurn = FKQVariable.isEmpty() || Attempt(CannotBeSet, [&] { SetVariable(FKQVariable, value); });
+  return FIsInTurn;
 }
 
 // An attempt that has failed, also for an output monitor, has taken nothing. One that could not take an item
