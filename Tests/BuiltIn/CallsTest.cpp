@@ -252,6 +252,8 @@ TEST_F(IncludeProject, FailsForAReason) {
       {Include({Apart}, Parameter(u"X"_s, u"1"_s)),
        u"  Warning: Warning -  Variable : [X] does not exist in the included project"_s,
        u"The run has succeeded."_s},
+      {Include({Apart}, Parameter(u"X"_s, u"1"_s, u"V"_s)),
+       u"  Error: Unable to set out variable [V]. [X] does not exist in [Project] namespace."_s},
       {Include({Apart, u"failifundefinedvars = true"_s}, Parameter(u"X"_s, u"1"_s)),
        u"  Error: Error - Variable : [X] does not exist in the included project"_s},
       {Include({Apart, u"runactionlist = Stop"_s, u"maxretryattempts = 1"_s}) + Raise,

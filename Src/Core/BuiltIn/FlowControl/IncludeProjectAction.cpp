@@ -185,10 +185,8 @@ bool TIncludeProjectAction::SetVariables(const TIncludedProject& project, const 
 bool TIncludeProjectAction::RunActionList(const TIncludedProject& project,
                                           const std::shared_ptr<TTarget>& list,
                                           const TTargetParamValueList& values) {
-  if (!list->HasActions()) {
+  if (!list->HasActions())
     LogWarning(Format(u"Action List [%s] has no runnable actions", list->GetListName()));
-    return true;
-  }
   const auto& instance = project.GetInstance();
   TRunSettings settings = TTargetDependencyRunner::SettingsOfCall(*GetActionContext());
   settings.Application = instance;
