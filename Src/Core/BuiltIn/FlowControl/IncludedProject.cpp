@@ -12,8 +12,7 @@ namespace Tarvo {
 namespace {
 
 // What the host says of an action whose definition is missing, it says on the main thread. When it says
-// nothing, or the run is stopped meanwhile, the project does not open: nobody would notice that it runs in
-// part.
+// nothing, or the run is stopped meanwhile, the project does not open, rather than run in part.
 TKQAPDefnNotFoundProc AskOnMainThread(const TKQAPDefnNotFoundProc& proc, const IKQActionContext& context) {
   if (!proc) return [](const QString&, bool& raiseException) { raiseException = true; };
   return [proc, &context](const QString& actionName, bool& raiseException) {
