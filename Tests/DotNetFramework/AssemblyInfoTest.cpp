@@ -1,4 +1,6 @@
 // Changing the attributes that stand in source files.
+#include <QDir>
+
 #include "DotNetFramework/Tools.h"
 #include "PlugIns/DotNetFramework/AssemblyInfo.h"
 #include "Utils/Streams.h"
@@ -68,6 +70,43 @@ TEST_F(AssemblyInfo, KeepsWhatItDoesNotChange) {
   EXPECT_EQ(ReadFile(File(u"a.cs"_s)), QByteArray(content).replace("(Name)", "(\"\")"));
   EXPECT_EQ(ReadFile(File(u"a.cs.bak"_s)), content);
   EXPECT_FALSE(Updater.ProcessFile(File(u"b.cs"_s), true, false, false));
+}
+
+QString DefineSet(const QString& name) {
+  return ActionText(u"action.propertyset.define"_s, {u"propertysetname = "_s + name},
+                    ActionText(u"propertyset.dotnet.numbers"_s));
+}
+
+// The numbers of one file go to a property set, and from there to all others. A script has the last word.
+TEST_F(AssemblyInfo, PassesVersionsOn) {
+  Write(u"a.cs"_s, "[assembly: AssemblyVersion(\"1.2.*\")]\n[assembly: AssemblyFileVersion(\"5.6.7.8\")]\n");
+  ASSERT_TRUE(QDir().mkpath(File(u"out/sub"_s)));
+  const QByteArray old = "[assembly: AssemblyVersion(\"0.0.0.0\")]\n[assembly: AssemblyTitle(\"old\")]\n";
+  Write(u"out/Info.cs"_s, old);
+  Write(u"out/sub/Info.cs"_s, old);
+  const auto run = [this](const QString& incomplete) {
+    return RunActions(
+        {{.Name = u"T"_s, .DefaultValue = u"new"_s}},
+        DefineSet(u"V"_s) +
+            ActionText(u"action.propertyset.loadfrom.assemblyinfo"_s,
+                       {u"propertysetname = V"_s, Quoted(u"assemblyinfopath"_s, File(u"a.cs"_s)),
+                        u"failincompleteversion = "_s + incomplete}) +
+            ActionText(
+                u"action.assemblyinfo.update"_s,
+                {Quoted(u"selection"_s, File(u"out/*Info.cs"_s)), u"recurse = true"_s, u"updateonly = true"_s,
+                 u"updateassemblyversion = true"_s, u"propertysetforversion = V"_s,
+                 u"attributes = \"AssemblyTitle=%T%\" +\n\"AssemblyVersion=9\""_s},
+                ActionText(u"action.script"_s,
+                           {u"name = OnProcessEntry"_s,
+                            u"script = \"if (EntryName == 'AssemblyTitle') EntryValue += '!'\""_s})));
+  };
+  EXPECT_THAT(run(u"true"_s), testing::Contains(u"  Error: Failing because AssemblyVersion string is not a "
+                                                "complete version number : \"1.2.*\""_s));
+  EXPECT_EQ(ReadFile(File(u"out/Info.cs"_s)), old);
+  EXPECT_THAT(run(u"false"_s), testing::Contains(u"The run has succeeded."_s));
+  for (const QString& file : {u"out/Info.cs"_s, u"out/sub/Info.cs"_s})
+    EXPECT_EQ(ReadFile(File(file)),
+              "[assembly: AssemblyVersion(\"1.2.0.0\")]\n[assembly: AssemblyTitle(\"new!\")]\n");
 }
 
 }  // namespace

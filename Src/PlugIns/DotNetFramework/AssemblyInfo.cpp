@@ -86,6 +86,17 @@ const TTarvoAssemblyInfo::TSyntax& TTarvoAssemblyInfo::GetSyntax(const QString& 
 
 // Lines.
 
+QStringView TTarvoAssemblyInfo::GetPlainName(QStringView name) {
+  constexpr QStringView nameSpace = u"System.Reflection.", ending = u"Attribute";
+  if (name.startsWith(nameSpace, Qt::CaseInsensitive)) name = name.sliced(nameSpace.size());
+  if (name.endsWith(ending, Qt::CaseInsensitive)) name.chop(ending.size());
+  return name;
+}
+
+bool TTarvoAssemblyInfo::IsSameAttribute(QStringView left, QStringView right) {
+  return GetPlainName(left).compare(GetPlainName(right), Qt::CaseInsensitive) == 0;
+}
+
 struct TTarvoAssemblyInfo::TAttribute {
   qsizetype Begin, End;  // in the line
   qsizetype ValueBegin, ValueEnd;
@@ -93,18 +104,6 @@ struct TTarvoAssemblyInfo::TAttribute {
 };
 
 namespace {
-
-// Without what may stand before and behind it.
-QStringView GetPlainName(QStringView name) {
-  constexpr QStringView nameSpace = u"System.Reflection.", ending = u"Attribute";
-  if (name.startsWith(nameSpace, Qt::CaseInsensitive)) name = name.sliced(nameSpace.size());
-  if (name.endsWith(ending, Qt::CaseInsensitive)) name.chop(ending.size());
-  return name;
-}
-
-bool IsSameAttribute(QStringView left, QStringView right) {
-  return GetPlainName(left).compare(GetPlainName(right), Qt::CaseInsensitive) == 0;
-}
 
 std::vector<QString> SplitLines(const QString& text) {  // with their line breaks
   std::vector<QString> lines;

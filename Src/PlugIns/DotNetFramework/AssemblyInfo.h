@@ -29,6 +29,9 @@ class TTarvoAssemblyInfo : public TObject {
   static void Describe(TClass<TTarvoAssemblyInfo, TObject>& c);
   explicit TTarvoAssemblyInfo(ITarvoAssemblyInfoCallBack& callBack) : FCallBack(callBack) {}
 
+  static QStringView GetPlainName(QStringView name);  // without what may stand before and behind it
+  static bool IsSameAttribute(QStringView left, QStringView right);
+
   // What the next file gets.
   void AddEntry(const QString& name, const QString& value, bool isQuoted);
   void RemoveEntry(const QString& name);

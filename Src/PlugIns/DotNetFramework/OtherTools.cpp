@@ -1,6 +1,10 @@
 // Types of actions that the package brings without offering them. A host that wants them, as the tests do,
 // calls this function after it has loaded the package. Each family of tools has one of its own, which is
 // called here.
+#include "PlugIns/DotNetFramework/AssemblyInfoActions.h"
 #include "PlugIns/DotNetFramework/ToolPages.h"
 
-extern "C" void RegisterOtherTools() { Tarvo::RegisterSDKTools(); }
+extern "C" void RegisterOtherTools() {
+  Tarvo::RegisterSDKTools();
+  Tarvo::RegisterAssemblyInfoActions();
+}

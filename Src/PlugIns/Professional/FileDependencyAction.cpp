@@ -5,9 +5,8 @@
 
 #include <QFileInfo>
 
-#include "Platform/Folder.h"
 #include "Project/Interfaces.h"
-#include "ProjectObjects/FileSetRules.h"
+#include "ProjectObjects/FileFinder.h"
 #include "Utils/Files/Files.h"
 #include "Utils/Objects/ClassTable.h"
 #include "Utils/Path.h"
@@ -23,39 +22,6 @@ class EFileNotFoundException : public EException {
 };
 
 const QString LastRun = u"LastRun"_s;
-
-// Adds the files of a folder whose names match. Links that lead back up end there.
-class TFileFinder {
- public:
-  TFileFinder(const QString& mask, bool recurse, TStringList& files)
-      : FMask(TFileMask::ToInclude(mask)), FRecurse(recurse), FFiles(files) {}
-
-  void Find(const QString& folder) {
-    Platform::TFolderReader reader(folder);
-    const auto identity = reader.GetIdentity();
-    if (std::ranges::find(FPath, identity) != FPath.end()) return;
-    FPath.push_back(identity);
-    std::vector<QString> folders, names;
-    while (reader.Next()) {
-      const QString name = reader.GetName();
-      if (!reader.IsFolder() && FMask.Matches(name)) names.push_back(name);
-      if (reader.IsFolder() && !name.startsWith(u'.')) folders.push_back(name);
-    }
-    std::ranges::sort(names);
-    std::ranges::sort(folders);
-    const QString start = IncludeTrailingPathDelimiter(folder);
-    for (const QString& name : names) FFiles.push_back(start + name);
-    if (FRecurse)
-      for (const QString& name : folders) Find(start + name);
-    FPath.pop_back();
-  }
-
- private:
-  const TFileMask FMask;
-  const bool FRecurse;
-  TStringList& FFiles;
-  std::vector<Platform::TFolderReader::TIdentity> FPath;  // the folders that this one is in
-};
 
 }  // namespace
 
@@ -217,10 +183,11 @@ TStringList TFileDependencyAction::ExpandPathNames(const QString& lines, bool re
     const QString path = ToHostPath(line);
     const QFileInfo file(path);
     if (file.isDir() && !path.contains(u'*')) {
-      TFileFinder(u"*.*"_s, recurse, files).Find(path);
+      TFileFinder(u"*.*"_s, {.Recurse = recurse}, files).Find(path);
     } else if (path.contains(u'*')) {
       const QString folder = ExtractFilePath(path);
-      TFileFinder(ExtractFileName(path), recurse, files).Find(folder.isEmpty() ? u"."_s : folder);
+      TFileFinder(ExtractFileName(path), {.Recurse = recurse}, files)
+          .Find(folder.isEmpty() ? u"."_s : folder);
     } else if (file.exists()) {
       files.push_back(line);
     } else {
