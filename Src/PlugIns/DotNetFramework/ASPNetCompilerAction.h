@@ -15,7 +15,6 @@ class TASPNetCompilerAction : public TKQDotNetAction {
   QString GetDotNetTool() const override { return u"aspnet_compiler.exe"_s; }
   QString GetMinimumSDKVersion() const override { return u"v2.0"_s; }
   QString GetFormattedDescription() const override;
-  bool Validate(TKQActionValidationError&) override { return true; }
 
   TPathSpecifier GetUsePathSpecifier() const { return FUsePathSpecifier; }
   void SetUsePathSpecifier(TPathSpecifier specifier) { FUsePathSpecifier = specifier; }
@@ -24,6 +23,7 @@ class TASPNetCompilerAction : public TKQDotNetAction {
   void SetFullRebuild(bool rebuild) { FFullRebuild = rebuild; }
 
  protected:
+  bool Validate(TKQActionValidationError&) override { return true; }
   bool GetCommandLine(TCommandLine& line) override;
   void BeforeExecute(TCommandLine& line) override;
   QString GetStartingDir(const QString& executable) override;

@@ -57,6 +57,7 @@ TDotNetToolBaseFrame::TDotNetToolBaseFrame(const char* name) : TPropertyPage(nam
 
 void TDotNetToolBaseFrame::AfterRead() {
   const auto& action = GetEdited<TKQDotNetAction>();
+  if (action.GetDotNetToolType() == ttNone) return;
   const bool isFramework = action.GetDotNetToolType() == ttFramework;
   FHeading->SetLabel(isFramework ? u"Framework Version"_s : u"SDK version"_s);
   QString label = isFramework ? u"Use default Framework version"_s : u"Use default SDK version"_s;

@@ -134,7 +134,7 @@ QString TKQDotNetAction::ExpandWorkingFolder(const QString& folder) {
 // What is missing.
 
 bool TKQDotNetAction::BeforeGetCommandLine() {
-  DotNetFrameWorkInfoService();  // raises when it cannot be read
+  if (!Attempt({}, [] { DotNetFrameWorkInfoService(); })) return false;  // its list cannot be read
   QString version = GetSDKVersion();
   if (!IsValidSDKVersion(version))
     throw EFailAction(Format(u"The current SDK version (%s) is less than the minimum version required (%s)",

@@ -30,9 +30,8 @@ class TKQDotNetAction : public TKQExecuteAbstractAction {
   QString GetFrameWorkPath() const;  // empty when that version is not installed
   QString GetSDKPath() const;
 
-  bool Validate(TKQActionValidationError& errors) override;
-
  protected:
+  bool Validate(TKQActionValidationError& errors) override;
   bool BeforeGetCommandLine() override;
   QString GetExecutable() override;
 

@@ -28,9 +28,9 @@ class TGACInstallAction : public TKQGACAction {
  public:
   static void Describe(TClass<TGACInstallAction, TKQGACAction>& c);
   QString GetFormattedDescription() const override;
-  bool Validate(TKQActionValidationError& errors) override;
 
  protected:
+  bool Validate(TKQActionValidationError& errors) override;
   bool GetCommandLine(TCommandLine& line) override;
 };
 
@@ -40,13 +40,13 @@ class TGACUninstallAction : public TKQGACAction {
  public:
   static void Describe(TClass<TGACUninstallAction, TKQGACAction>& c);
   QString GetFormattedDescription() const override;
-  bool Validate(TKQActionValidationError& errors) override;
 
   // As the page shows it.
   TGACUninstallSource GetSource() const;
   void SetSource(TGACUninstallSource source);
 
  protected:
+  bool Validate(TKQActionValidationError& errors) override;
   bool GetCommandLine(TCommandLine& line) override;
 
  private:

@@ -11,13 +11,13 @@ class TKQMSILAssemblerAction : public TKQDotNetAction {
   TKQDotNetToolType GetDotNetToolType() const override { return TKQDotNetToolType::ttFramework; }
   QString GetDotNetTool() const override { return u"ilasm.exe"_s; }
   QString GetFormattedDescription() const override { return DescribeWith(FSourceFile); }
-  bool Validate(TKQActionValidationError& errors) override;
   void GetHiddenProperties(TStringList& properties) const override;
 
   const QString& GetSourceFile() const { return FSourceFile; }  // one on each line
   void SetSourceFile(const QString& files) { FSourceFile = files; }
 
  protected:
+  bool Validate(TKQActionValidationError& errors) override;
   bool GetCommandLine(TCommandLine& line) override;
   void BeforeExecute(TCommandLine& line) override;
 

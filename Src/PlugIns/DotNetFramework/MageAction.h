@@ -14,9 +14,9 @@ class TKQMageAction : public TKQDotNetAction {
   TKQDotNetToolType GetDotNetToolType() const override { return TKQDotNetToolType::ttSDK; }
   QString GetDotNetTool() const override { return u"mage.exe"_s; }
   QString GetFormattedDescription() const override { return DescribeWith(FProjectName); }
-  bool Validate(TKQActionValidationError& errors) override;
 
  protected:
+  bool Validate(TKQActionValidationError& errors) override;
   bool GetCommandLine(TCommandLine& line) override;
   QString GetStartingDir(const QString&) override { return ExpandWorkingFolder(FProjectPath); }
   void OnProcessOutput(const TStringList& lines) override;

@@ -8,9 +8,9 @@ namespace Tarvo {
 class TDotNetOptionsAction : public TKQDotNetAction {
  public:
   static void Describe(TClass<TDotNetOptionsAction, TKQDotNetAction>& c);
-  bool Validate(TKQActionValidationError& errors) override;
 
  protected:
+  bool Validate(TKQActionValidationError& errors) override;
   virtual QString GetFolderName() const { return u"Working folder"_s; }  // as errors call it
   bool GetCommandLine(TCommandLine& line) override;
   QString GetStartingDir(const QString& executable) override;

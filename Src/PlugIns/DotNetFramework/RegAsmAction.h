@@ -13,7 +13,6 @@ class TKQRegasmAction : public TKQDotNetAction {
   TKQDotNetToolType GetDotNetToolType() const override { return TKQDotNetToolType::ttFramework; }
   QString GetDotNetTool() const override { return u"Regasm.exe"_s; }
   QString GetFormattedDescription() const override { return DescribeWith(FAssemblyPath); }
-  bool Validate(TKQActionValidationError& errors) override;
 
   TRegAsmMode GetRegAsmMode() const { return FRegAsmMode; }
   void SetRegAsmMode(TRegAsmMode mode) { FRegAsmMode = mode; }
@@ -21,6 +20,7 @@ class TKQRegasmAction : public TKQDotNetAction {
   void SetUnregisterTlb(bool unregister) { FUnregisterTlb = unregister; }
 
  protected:
+  bool Validate(TKQActionValidationError& errors) override;
   bool GetCommandLine(TCommandLine& line) override;
 
  private:

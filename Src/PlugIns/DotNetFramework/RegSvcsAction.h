@@ -13,9 +13,9 @@ class TRegsvcsAction : public TKQDotNetAction {
   TKQDotNetToolType GetDotNetToolType() const override { return TKQDotNetToolType::ttFramework; }
   QString GetDotNetTool() const override { return u"regsvcs.exe"_s; }
   QString GetFormattedDescription() const override;
-  bool Validate(TKQActionValidationError& errors) override;
 
  protected:
+  bool Validate(TKQActionValidationError& errors) override;
   bool GetCommandLine(TCommandLine& line) override;
   void BeforeExecute(TCommandLine& line) override;
   QString GetStartingDir(const QString& executable) override;

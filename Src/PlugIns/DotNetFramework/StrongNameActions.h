@@ -16,9 +16,9 @@ class TSNBaseAction : public TKQDotNetAction {
 class TSNGenerateKeyPair : public TSNBaseAction {
  public:
   static void Describe(TClass<TSNGenerateKeyPair, TSNBaseAction>& c);
-  bool Validate(TKQActionValidationError& errors) override;
 
  protected:
+  bool Validate(TKQActionValidationError& errors) override;
   bool GetCommandLine(TCommandLine& line) override;
 
  private:
@@ -28,9 +28,9 @@ class TSNGenerateKeyPair : public TSNBaseAction {
 class TSNVerifyAssembly : public TSNBaseAction {
  public:
   static void Describe(TClass<TSNVerifyAssembly, TSNBaseAction>& c);
-  bool Validate(TKQActionValidationError& errors) override;
 
  protected:
+  bool Validate(TKQActionValidationError& errors) override;
   bool GetCommandLine(TCommandLine& line) override;
   bool InterpretResult(int exitCode) override { return (exitCode == 0) != FFailIfValid; }
 
@@ -42,9 +42,9 @@ class TSNVerifyAssembly : public TSNBaseAction {
 class TSNInstallKeyPair : public TSNBaseAction {
  public:
   static void Describe(TClass<TSNInstallKeyPair, TSNBaseAction>& c);
-  bool Validate(TKQActionValidationError& errors) override;
 
  protected:
+  bool Validate(TKQActionValidationError& errors) override;
   bool GetCommandLine(TCommandLine& line) override;
 
  private:
@@ -57,9 +57,9 @@ enum class TSNExtractToType { extractToKeyFile, extractToCSV, extractToClipboard
 class TSNExtractPublicKey : public TSNBaseAction {
  public:
   static void Describe(TClass<TSNExtractPublicKey, TSNBaseAction>& c);
-  bool Validate(TKQActionValidationError& errors) override;
 
  protected:
+  bool Validate(TKQActionValidationError& errors) override;
   bool GetCommandLine(TCommandLine& line) override;
 
  private:
@@ -74,9 +74,9 @@ class TSNExtractPublicKey : public TSNBaseAction {
 class TSNResignAssembly : public TSNBaseAction {
  public:
   static void Describe(TClass<TSNResignAssembly, TSNBaseAction>& c);
-  bool Validate(TKQActionValidationError& errors) override;
 
  protected:
+  bool Validate(TKQActionValidationError& errors) override;
   bool GetCommandLine(TCommandLine& line) override;
 
  private:

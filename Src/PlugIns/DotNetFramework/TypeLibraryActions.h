@@ -11,9 +11,9 @@ class TTLBExportAction : public TKQDotNetAction {
   TKQDotNetToolType GetDotNetToolType() const override { return TKQDotNetToolType::ttSDK; }
   QString GetDotNetTool() const override { return u"TLBExp.exe"_s; }
   QString GetFormattedDescription() const override { return DescribeWith(FAssemblyName); }
-  bool Validate(TKQActionValidationError& errors) override;
 
  protected:
+  bool Validate(TKQActionValidationError& errors) override;
   bool GetCommandLine(TCommandLine& line) override;
 
  private:
@@ -28,9 +28,9 @@ class TTLBImportAction : public TKQDotNetAction {
   TKQDotNetToolType GetDotNetToolType() const override { return TKQDotNetToolType::ttSDK; }
   QString GetDotNetTool() const override { return u"TLBImp.exe"_s; }
   QString GetFormattedDescription() const override { return DescribeWith(FTypeLibraryName); }
-  bool Validate(TKQActionValidationError& errors) override;
 
  protected:
+  bool Validate(TKQActionValidationError& errors) override;
   bool GetCommandLine(TCommandLine& line) override;
 
  private:

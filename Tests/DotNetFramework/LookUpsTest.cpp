@@ -1,7 +1,13 @@
+#include <QDir>
+#include <QDirIterator>
+
+#include "PlugIns/DotNetFramework/AssemblyName.h"
 #include "PlugIns/DotNetFramework/RegistryLookUps.h"
 #include "Support.h"
 #include "Tools.h"
 #include "Utils/MiniReg.h"
+#include "Utils/ReplaceFile.h"
+#include "Utils/Streams.h"
 
 namespace Tarvo {
 namespace {
@@ -47,6 +53,33 @@ TEST_F(RegistryLookUps, FindTheAssemblyCache) {
   RegSetString(LocalMachine, location, u"/no/such"_s);
   EXPECT_EQ(GetGACFolder(), u"/no/such"_s);
   RegDelValue(LocalMachine, location);
+}
+
+// The folders of the cache are named after what they hold: NAME/VERSION_CULTURE_TOKEN/NAME.dll.
+TEST(AssemblyName, IsThatOfTheAssemblyCache) {
+  const QDir cache(u"/usr/lib/mono/gac"_s);
+  if (!cache.exists()) GTEST_SKIP() << "needs Mono";
+  QDirIterator files(cache.path(), {u"*.dll"_s}, QDir::Files, QDirIterator::Subdirectories);
+  while (files.hasNext()) {
+    const QString file = files.next();
+    const QStringList parts = file.section(u'/', -2, -2).split(u'_');
+    ASSERT_EQ(parts.size(), 3);
+    EXPECT_EQ(ReadAssemblyName(file), file.section(u'/', -3, -3) + u", Version="_s + parts[0] +
+                                          u", Culture="_s + (parts[1].isEmpty() ? u"neutral"_s : parts[1]) +
+                                          u", PublicKeyToken="_s + parts[2]);
+  }
+}
+
+TEST(AssemblyName, IsMissingInWhatIsNoAssembly) {
+  const QString program = u"/usr/lib/mono/4.5/sn.exe"_s;
+  if (!QFile::exists(program)) GTEST_SKIP() << "needs Mono";
+  const QByteArray whole = ReadFile(program);
+  QTemporaryDir folder;
+  const QString file = folder.filePath(u"a.dll"_s);
+  for (const qsizetype size : {0, 1, 2, 100, 300, 600, 5000}) {
+    ReplaceFile(file, whole.first(std::min(size, whole.size())));
+    EXPECT_TRUE(MessageOf([&] { ReadAssemblyName(file); }).startsWith(file + u" is no assembly: "_s)) << size;
+  }
 }
 
 }  // namespace
