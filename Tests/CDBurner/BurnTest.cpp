@@ -2,8 +2,11 @@
 #include <QTemporaryDir>
 
 #include "Options/Service.h"
+#include "Pages/PropertyPage.h"
 #include "PlugIns/CDBurner/Recorder.h"
+#include "PreparedDialogs.h"
 #include "RunActions.h"
+#include "Stepping/TestRun.h"
 #include "Support.h"
 #include "Utils/Objects/ClassInfo.h"
 #include "Utils/Objects/IoC.h"
@@ -24,14 +27,19 @@ class TTrayRecorder : public IRecorder, public IRecorders {
  public:
   std::vector<QString> Moves;
   QString Device = u"/dev/sr7"_s;
+  std::function<void()> OnSearch, OnWrite;
 
   QString GetDevice() const override { return Device; }
   QString GetProductId() const override { return u"WRITER 16X "_s; }
   TDisc GetDisc() override {
     return Moves.empty() || Moves.back() != u"load" ? TDisc() : TDisc{TDiscState::Blank, 3};
   }
-  void Write(QIODevice&, const TBurnSettings&, const TWriteProgress&) override {
-    throw EDiscError(EDiscError::WriteFailed);
+  void Write(QIODevice&, const TBurnSettings&, const TWriteProgress& progress) override {
+    if (OnWrite) OnWrite();
+    Moves.push_back(u"write"_s);
+    for (int percent = 0; percent <= 100; percent += 50)
+      if (!progress(4, percent)) throw EDiscError(EDiscError::Cancelled);
+    Moves.push_back(u"written"_s);
   }
   TReadBlock GetReader() override { return {}; }
   void Erase(bool, const std::function<void(int)>&) override { throw EDiscError(EDiscError::EraseFailed); }
@@ -42,13 +50,14 @@ class TTrayRecorder : public IRecorder, public IRecorders {
   void CloseTray() override { Moves.push_back(u"load"_s); }
 
   std::vector<std::shared_ptr<IRecorder>> GetRecorders() override {
+    if (OnSearch) OnSearch();
     const auto other = std::make_shared<TTrayRecorder>();
     other->Device = u"/dev/sr6"_s;
     return {other, std::shared_ptr<IRecorder>(std::shared_ptr<void>(), this)};
   }
 };
 
-class Burner : public testing::Test {
+class Burner : public TRunTest {
  protected:
   void SetUp() override {
     SetOption(u"BurnerAliases"_s, u"File\r\nTray\r\nGone\r\nNull"_s);
@@ -73,11 +82,25 @@ class Burner : public testing::Test {
     return Run(u"action.burner.burniso"_s, {u"isofile = \""_s + File(u"a.iso"_s) + u'"'});
   }
 
+  static std::shared_ptr<TKQOptionsObject> GetOptions() {
+    return OptionsService().GetOptionsList()->GetOptionsObject(u"Other"_s, u"CD/DVD Burning"_s);
+  }
+  std::shared_ptr<TKQAction> NewAction(const QString& title) {
+    for (const auto& category : ActionService().GetCategories())
+      for (const auto& type : category.Actions)
+        if (type->ActionClass->GetTitle() == title) {
+          const auto action = std::dynamic_pointer_cast<TKQAction>(type->ActionClass->Create());
+          action->SetParent(std::static_pointer_cast<TKQAction>(List()->GetRootAction()));
+          return action;
+        }
+    return nullptr;
+  }
+
   TTrayRecorder Tray;
 
  private:
   static void SetOption(const QString& name, const QString& text) {
-    const auto options = OptionsService().GetOptionsList()->GetOptionsObject(u"Other"_s, u"CD/DVD Burning"_s);
+    const auto options = GetOptions();
     options->GetClass().FindProperty(name)->SetText(*options, text);
   }
 
@@ -158,6 +181,71 @@ TEST_F(Burner, BeginsNothingThatDoesNotFit) {
       BurnISO(),
       Contains(u"  Error: Error burning : The data to write is too large for the media in the drive."_s));
   EXPECT_FALSE(QFile::exists(File(u"disc"_s)));
+}
+
+TEST_F(Burner, FinishesADiscUnlessItIsTerminated) {
+  ReplaceFile(File(u"a.iso"_s), "x");
+  const struct {
+    std::function<void()> TTrayRecorder::*Moment;
+    void (TKQAction::*Request)();
+    std::vector<QString> Moves;
+  } cases[] = {
+      {&TTrayRecorder::OnSearch, &TKQAction::StopSignalled, {u"load"_s}},
+      {&TTrayRecorder::OnSearch, &TKQAction::TerminateAction, {u"load"_s}},
+      {&TTrayRecorder::OnWrite, &TKQAction::StopSignalled, {u"load"_s, u"write"_s, u"written"_s}},
+      {&TTrayRecorder::OnWrite, &TKQAction::TerminateAction, {u"load"_s, u"write"_s}},
+  };
+  for (const auto& [moment, request, moves] : cases) {
+    const auto action = NewAction(u"Burn ISO Image"_s);
+    action->GetClass().FindProperty(u"CDBurner"_s)->SetText(*action, u"Tray"_s);
+    action->GetClass().FindProperty(u"ISOFile"_s)->SetText(*action, File(u"a.iso"_s));
+    Tray.Moves = {u"load"_s};
+    Tray.*moment = [&] { ((*action).*request)(); };
+    TRunTest::Run();
+    Tray.*moment = {};
+    EXPECT_EQ(Tray.Moves, moves);
+    action->SetParent(nullptr);
+  }
+}
+
+TEST_F(Burner, KeepsItsAliases) {
+  const auto options = GetOptions();
+  const auto get = [&](const QString& name) {
+    return options->GetClass().FindProperty(name)->GetText(*options);
+  };
+  TKQOptionsStore store(TKQOptionType::ktMachine);
+  store.SetKey(u"CDBurning"_s, true);
+  store.WriteString(u"BurnerAlias0"_s, u"My Burner"_s);
+  store.WriteString(u"Burner0"_s, u"E:\\ DRIVE [X]"_s);
+  store.WriteString(u"BurnerAlias1"_s, u"Gap"_s);
+  store.WriteString(u"BurnerAlias3"_s, u"Last"_s);
+  store.WriteString(u"Burner3"_s, u"/dev/sr0 Y"_s);
+  options->LoadOptions(store);
+  EXPECT_EQ(get(u"BurnerAliases"_s), u"My Burner\r\nLast\r\n"_s);
+
+  // The page shows them in lines. The recorder of the first is not connected while somebody edits its alias.
+  TPreparedDialogs dialogs;
+  dialogs.Page = [](TPropertyPage& page) {
+    page.SetValue("Alias", u"Renamed"_s);
+    return page.Validate();
+  };
+  const auto page = std::dynamic_pointer_cast<TPropertyPage>(
+      OptionsService().FindOptionInfo(*options)->PageClasses.front()());
+  page->ReadOptions(*options);
+  const auto list = std::ranges::find(page->GetControls(), u"Aliases"_s,
+                                      [](const TPageControl& control) { return control.GetData().Name; });
+  TStringList lines = TStringList::FromText(page->GetText("Aliases"));
+  lines[0] = *list->GetData().EntryEditor(*page, lines[0]);
+  page->SetValue("Aliases", lines.GetText());
+  page->WriteOptions(*options);
+  EXPECT_EQ(get(u"BurnerAliases"_s), u"Renamed\r\nLast\r\n"_s);
+  EXPECT_EQ(get(u"BurnerList"_s), u"E:\\ DRIVE [X]\r\n/dev/sr0 Y\r\n"_s);
+
+  store.SetKey(u"CDBurning"_s, true);
+  options->SaveOptions(store);
+  EXPECT_EQ(store.ReadString(u"BurnerAlias1"_s, {}), u"Last"_s);
+  EXPECT_FALSE(store.ValueExists(u"BurnerAlias2"_s));
+  store.SetKey(u"CDBurning"_s, true);
 }
 
 TEST_F(Burner, FailsWhereAFileBreaksOff) {

@@ -70,6 +70,7 @@ std::shared_ptr<IRecorder> TKQCDBurnerBaseAction::FindRecorder() {
 }
 
 TDisc TKQCDBurnerBaseAction::CheckMedia() {
+  if (!FRecorder->CanWrite()) throw EFailAction(u"Selected recorder is not supported by IMAPI2!"_s);
   const TDisc disc = FRecorder->GetDisc();
   if (!disc.IsSupported()) throw EFailAction(u"No supported media loaded in drive!"_s);
   LogInfo(u"Media in drive is : ["_s + GetMediaTypeString(disc.Type) + u']');

@@ -25,6 +25,7 @@ class EDiscError : public EException {
     TooLarge = 0xC0AA0404,
     NotBlank = 0xC0AA0405,
     NotSupported = 0xC0AA0406,
+    NotErasable = 0x80AA0904,
     EraseFailed = 0x80AA0905
   };
   explicit EDiscError(TCode code) : EException(GetIMAPIErrorString(code)) {}

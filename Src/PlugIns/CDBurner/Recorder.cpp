@@ -147,6 +147,7 @@ class TImageSource {
   burn_source* GetSource() { return &FSource; }
   qint64 GetSize() const { return FSize; }
   bool HasFailed() const { return FHasFailed; }
+  const QString& GetError() const { return FError; }  // once it has failed, and the drive is idle
   const std::vector<QByteArray>& GetDigests() const { return FDigests; }  // of the pieces
 
  private:
@@ -157,7 +158,8 @@ class TImageSource {
       try {
         FBuffer = ReadPiece(FImage, std::min<qint64>(PieceSize, FSize - FRead));
       } catch (const std::exception&) {
-        FBuffer.clear();  // the image knows the error
+        FBuffer.clear();
+        FError = FImage.errorString();
       }
       FRead += FBuffer.size();
       FUsed = 0;
@@ -172,6 +174,7 @@ class TImageSource {
   }
 
   QIODevice& FImage;
+  QString FError = u"The image has become shorter."_s;
   const qint64 FSize;
   qint64 FRead = 0;
   QByteArray FBuffer;
@@ -239,15 +242,17 @@ int ToWriteAction(burn_drive_status status) {
 
 class TRecorder : public IRecorder {
  public:
-  TRecorder(const QString& device, const QString& productId) : FDevice(device), FProductId(productId) {}
+  TRecorder(const QString& device, const QString& productId, bool canWrite = true)
+      : FDevice(device), FProductId(productId), FCanWrite(canWrite) {}
 
   QString GetDevice() const override { return FDevice; }
   QString GetProductId() const override { return FProductId; }
+  bool CanWrite() const override { return FCanWrite; }
   TDisc GetDisc() override { return GetDisc(TDrive(FDevice)); }
 
   void Write(QIODevice& image, const TBurnSettings& settings, const TWriteProgress& progress) override {
     TImageSource source(image);
-    WriteSession(source, image, settings, progress);
+    WriteSession(source, settings, progress);
     if (settings.Verification != TIMAPI2BurnVerificationLevel::None) Verify(source, settings, progress);
     progress(6, 100);
   }
@@ -263,7 +268,7 @@ class TRecorder : public IRecorder {
   void Erase(bool quick, const std::function<void(int percent)>& progress) override {
     const TDrive drive(FDevice);
     if (drive.IsRewritableAnywhere()) return Overwrite(drive, quick, progress);
-    if (!burn_disc_erasable(drive.Get())) throw EDiscError(EDiscError::NotSupported);
+    if (!burn_disc_erasable(drive.Get())) throw EDiscError(EDiscError::NotErasable);
     burn_disc_erase(drive.Get(), quick);
     drive.Wait([&](burn_drive_status, int percent) { progress(percent); });
     if (!burn_drive_wrote_well(drive.Get())) throw EDiscError(EDiscError::EraseFailed);
@@ -312,7 +317,7 @@ class TRecorder : public IRecorder {
     disc.NextSession = (size + 31) / 32 * 32;
   }
 
-  void WriteSession(TImageSource& source, const QIODevice& image, const TBurnSettings& settings,
+  void WriteSession(TImageSource& source, const TBurnSettings& settings,
                     const TWriteProgress& progress) const {
     const TDrive drive(FDevice);
     const TDisc disc = GetDisc(drive);
@@ -333,7 +338,7 @@ class TRecorder : public IRecorder {
       isCancelled = !progress(ToWriteAction(status), percent) || isCancelled;
       if (isCancelled || source.HasFailed()) burn_drive_cancel(drive.Get());
     });
-    if (source.HasFailed()) throw EException(image.errorString());
+    if (source.HasFailed()) throw EException(source.GetError());
     if (isCancelled) throw EDiscError(EDiscError::Cancelled);
     if (!burn_drive_wrote_well(drive.Get())) throw EDiscError(EDiscError::WriteFailed);
     if (settings.Start > 0 && disc.IsRewritable) ShowSession(drive, settings.Start);
@@ -389,10 +394,12 @@ class TRecorder : public IRecorder {
   }
 
   const QString FDevice, FProductId;
+  const bool FCanWrite;
 };
 
 std::vector<std::shared_ptr<IRecorder>> FindDrives() {
   PrepareLibrary();
+  burn_drive_clear_whitelist();  // which only the last drive may have been on
   burn_drive_info* infos = nullptr;
   unsigned count = 0;
   int result = 0;
@@ -402,8 +409,9 @@ std::vector<std::shared_ptr<IRecorder>> FindDrives() {
   for (unsigned i = 0; i < count; ++i) {
     char device[BURN_DRIVE_ADR_LEN];
     if (burn_drive_get_adr(&infos[i], device) > 0)
-      recorders.push_back(std::make_shared<TRecorder>(QString::fromUtf8(device),
-                                                      QString::fromLatin1(infos[i].product).trimmed()));
+      recorders.push_back(std::make_shared<TRecorder>(
+          QString::fromUtf8(device), QString::fromLatin1(infos[i].product).trimmed(),
+          infos[i].write_cdr || infos[i].write_dvdr || infos[i].write_dvdram));
   }
   burn_drive_info_free(infos);
   return recorders;

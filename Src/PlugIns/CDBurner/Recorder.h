@@ -42,6 +42,7 @@ class IRecorder {
 
   virtual QString GetDevice() const = 0;  // such as /dev/sr0
   virtual QString GetProductId() const = 0;
+  virtual bool CanWrite() const { return true; }  // False: it only reads discs
   virtual TDisc GetDisc() = 0;
 
   // Told from time to time; the action is one of FormatDataWriteActionToString. False cancels the write.
