@@ -8,6 +8,7 @@
 #include "Stepping/ProjectRunner.h"
 #include "Utils/Files/Files.h"
 #include "Utils/MainThread.h"
+#include "Utils/ReplaceFile.h"
 
 namespace Tarvo {
 
@@ -19,7 +20,10 @@ std::vector<QString> RunProject(const std::vector<TVariableDefinition>& variable
                                 const QString& extension) {
   const QTemporaryDir folder;
   const QString fileName = folder.filePath(u"Test"_s + extension);
-  TFileWriter::SaveToFile(fileName, project, true, TTextEncoding::Utf8);
+  if (extension == u".orp")
+    ReplaceFile(fileName, project.toLatin1());
+  else
+    TFileWriter::SaveToFile(fileName, project, true, TTextEncoding::Utf8);
   const auto instance = NewApplicationInstance();
   instance->LoadProject(fileName);
   for (const TVariableDefinition& variable : variables)

@@ -20,7 +20,8 @@ std::vector<QString> RunActions(const std::vector<TVariableDefinition>& variable
 // scripts.
 QString ActionText(const QString& name, const QStringList& properties = {}, const QString& children = {});
 
-// The same as RunActions for the text of a whole project, in a file with that extension.
+// The same as RunActions for the text of a whole project, in a file with that extension. One of the
+// oldest kind (.orp) is in ISO-8859-1.
 std::vector<QString> RunProject(const std::vector<TVariableDefinition>& variables, const QString& project,
                                 const QString& extension = u".orp5"_s);
 

@@ -97,6 +97,10 @@ class TKQApplication : public IKQApplicationInstance {
   // For other programs, in the older dialect of project files.
   TXMLDocument ExportProjectAsXML(bool includeEnvironmentVariables, bool includeSystemVariables);
 
+  // Turns the text of a project file of the first generation into that of an .orp file, to be saved in
+  // ISO-8859-1. Empty when there are no actions in it; raises for any other file.
+  static QString ConvertKQ1Project(const QString& source);
+
  private:
   void ReadProjectFile(const QString& fileName);
   void OpenLog(TProjectLogMode mode, const TDBProgressCallback& progress);

@@ -113,6 +113,10 @@ void UpgradeDocument(const TXMLDocument& document, TProjectFileVersion version) 
   if (version > TProjectFileVersion::or2) return;
   MoveGlobalScript(document, u"GlobalJScript"_s, u"JavaScript");
   MoveGlobalScript(document, u"GlobalVBScript"_s, u"VBScript");
+  // What these say of an action list is clear from its name.
+  for (TXMLNode property : document.SelectNodes(
+           u"//Object[@Class='TTarget']/Property[@name='IsMain' or @name='IsFailure' or @name='ListID']"_s))
+    property.Remove();
 }
 
 void UpgradeTo8(const std::shared_ptr<IKQProject>& project, const TXMLDocument& document) {
