@@ -2,9 +2,11 @@
 // calls this function after it has loaded the package. Each family of tools has one of its own, which is
 // called here.
 #include "PlugIns/DotNetFramework/AssemblyInfoActions.h"
+#include "PlugIns/DotNetFramework/NAnt.h"
 #include "PlugIns/DotNetFramework/ToolPages.h"
 
 extern "C" void RegisterOtherTools() {
   Tarvo::RegisterSDKTools();
   Tarvo::RegisterAssemblyInfoActions();
+  Tarvo::RegisterNAnt();
 }
