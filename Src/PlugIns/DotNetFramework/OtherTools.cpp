@@ -3,10 +3,12 @@
 // called here.
 #include "PlugIns/DotNetFramework/AssemblyInfoActions.h"
 #include "PlugIns/DotNetFramework/NAnt.h"
+#include "PlugIns/DotNetFramework/NUnitAction.h"
 #include "PlugIns/DotNetFramework/ToolPages.h"
 
 extern "C" void RegisterOtherTools() {
   Tarvo::RegisterSDKTools();
   Tarvo::RegisterAssemblyInfoActions();
   Tarvo::RegisterNAnt();
+  Tarvo::RegisterNUnit();
 }

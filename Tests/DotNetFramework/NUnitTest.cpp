@@ -1,0 +1,89 @@
+#include <QFile>
+#include <QProcess>
+
+#include "DotNetFramework/Tools.h"
+#include "Options/Service.h"
+#include "PlugIns/DotNetFramework/NUnitAction.h"
+
+namespace Tarvo {
+namespace {
+
+using testing::Contains;
+using testing::ElementsAre;
+
+class NUnit : public TDotNetTest {
+ protected:
+  void SetUp() override {
+    const auto options = FindOptions<TKQNUnitOptions>();
+    options->SetNUnitLocation(File(u"4.5/nunit-console.exe"_s));
+    options->SetNUnit30Location(File(u"4.5/nunit3-console.exe"_s));
+  }
+  std::vector<QString> Run(QStringList properties) {
+    return RunActions({}, ActionText(u"action.nunit.execute"_s,
+                                     properties << u"useprojectfile = false"_s
+                                                << Quoted(u"assemblies"_s, File(u"a b.dll"_s))
+                                                << Quoted(u"xmloutputfile"_s, File(u"r.xml"_s))));
+  }
+};
+
+TEST_F(NUnit, ReportsTheTests) {
+  StandIn(
+      u"nunit-console.exe"_s,
+      "for a; do case $a in -xml=*) cat > \"${a#-xml=}\" <<X\n"
+      "<test-results date='2026-01-02' time='10:00:00'><test-case name='A' executed='True' success='True' "
+      "time='0.25'/><results><test-case name='B' executed='True' success='False' time='0.125'><failure>"
+      "<message> bad </message></failure></test-case><test-case name='C' executed='False'/></results>"
+      "</test-results>\nX\n;; esac; done; exit 1");
+  EXPECT_THAT(Run({u"setframeworkver = true"_s, u"frameworkver = \"v4.0\""_s, u"categorymasktype = Exclude"_s,
+                   u"categorymask = \"Slow,Net\""_s}),
+              Contains(u"The run has failed."_s));
+  EXPECT_THAT(GetArguments(u"nunit-console.exe"_s),
+              ElementsAre(File(u"a b.dll"_s), u"-framework:4.0"_s, u"-xml="_s + File(u"r.xml"_s),
+                          u"-Exclude:Slow,Net"_s));
+  const auto tests = TNUnitUtils::LoadNUnitResultsFile(File(u"r.xml"_s));
+  ASSERT_EQ(tests.size(), 3u);
+  EXPECT_EQ(tests[1].Message, u"bad"_s);
+  EXPECT_EQ(tests[1].Time, 125);
+  EXPECT_EQ(tests[1].StartTime, tests[0].EndTime);
+  EXPECT_FALSE(tests[2].Executed);
+
+  StandIn(u"nunit-console.exe"_s);  // writes no results
+  EXPECT_THAT(Run({u"failifnotests = true"_s}), Contains(u"The run has failed."_s));
+  EXPECT_FALSE(QFile::exists(File(u"r.xml"_s)));
+}
+
+TEST_F(NUnit, RunsTests) {
+  FindOptions<TKQNUnitOptions>()->SetNUnitLocation({});  // the one that is installed
+  Write(u"T.cs"_s,
+        "using NUnit.Framework; [TestFixture] public class T {\n"
+        "[Test] public void A() {} [Test] public void B() {}\n"
+        "[Test] public void C() { Assert.Fail(\"bad\"); } [Test, Ignore] public void D() {} }\n");
+  const QString assembly = File(u"a b.dll"_s);
+  ASSERT_EQ(QProcess::execute(
+                u"mcs"_s, {u"-target:library"_s, u"-pkg:nunit"_s, u"-out:"_s + assembly, File(u"T.cs"_s)}),
+            0);
+  const auto count = [this] {
+    const TKQUnitTestRun run =
+        GetResultsTotal(TNUnitUtils::LoadNUnitResultsFile(File(u"r.xml"_s)), u"Tests"_s);
+    return std::tuple(run.TotalPassed, run.TotalFailed, run.TotalNotRun);
+  };
+  EXPECT_THAT(Run({}), Contains(u"The run has failed."_s));
+  EXPECT_EQ(count(), std::tuple(2, 1, 1));
+  QFile::remove(assembly);
+  EXPECT_THAT(Run({}), Contains(u"The run has failed."_s));
+  EXPECT_EQ(count(), std::tuple(0, 0, 0));
+}
+
+TEST_F(NUnit, PassesWhatVersion3Wants) {
+  StandIn(u"nunit3-console.exe"_s);
+  EXPECT_THAT(Run({u"nunitversion = Version30"_s, Quoted(u"transformfile"_s, File(u"t.xslt"_s)),
+                   u"whereexpression = \"cat \\=\\= Fast\""_s}),
+              Contains(u"The run has succeeded."_s));
+  EXPECT_THAT(GetArguments(u"nunit3-console.exe"_s),
+              ElementsAre(File(u"a b.dll"_s),
+                          u"--result="_s + File(u"r.xml"_s) + u";transform="_s + File(u"t.xslt"_s),
+                          u"--shadowcopy"_s, u"--where=cat == Fast"_s, u"--trace=Verbose"_s));
+}
+
+}  // namespace
+}  // namespace Tarvo
