@@ -4,7 +4,7 @@
 
 #include "Actions/ActionScript.h"
 #include "Actions/ValidationErrors.h"
-#include "Pages/PropertyPage.h"
+#include "PlugIns/DotNetFramework/BasePages.h"
 #include "ProjectObjects/FileFinder.h"
 #include "ProjectObjects/VersionPropertySets.h"
 #include "Utils/Objects/ClassTable.h"
@@ -297,10 +297,8 @@ class TAssemblyInfoToPropSetFrame : public TPropertyPage {
 }  // namespace
 
 void RegisterAssemblyInfoActions() {
-  ActionService().RegisterAction<TKQAssemblyInfoUpdaterAction>(u".Net Tools"_s, {});
-  ActionService().RegisterAction<TAssemblyInfoToPropSetAction>(u".Net Tools"_s, {});
-  RegisterPages<TKQAssemblyInfoUpdaterAction, TAssemblyInfoUpdaterFrame, TAssemblyInfoUpdaterEntriesFrame>();
-  RegisterPages<TAssemblyInfoToPropSetAction, TAssemblyInfoToPropSetFrame>();
+  RegisterTool<TKQAssemblyInfoUpdaterAction, TAssemblyInfoUpdaterFrame, TAssemblyInfoUpdaterEntriesFrame>();
+  RegisterTool<TAssemblyInfoToPropSetAction, TAssemblyInfoToPropSetFrame>();
 }
 
 }  // namespace Tarvo

@@ -11,6 +11,13 @@ TStringList InstalledVersions(const TPropertyPage& page);
 // time may be new to it.
 void WriteShownVersion(TKQAction& action, const QString& version);
 
+// For types of actions that RegisterOtherTools adds, which have no picture.
+template <class T, class... TPages>
+void RegisterTool() {
+  ActionService().RegisterAction<T>(u".Net Tools"_s, {});
+  RegisterPages<T, TPages...>();
+}
+
 // Begins with the choice of the tool's version. Descendants add their own controls.
 class TDotNetToolBaseFrame : public TPropertyPage {
  public:

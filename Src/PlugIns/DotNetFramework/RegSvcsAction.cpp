@@ -22,8 +22,6 @@ void TRegsvcsAction::Describe(TClass<TRegsvcsAction, TKQDotNetAction>& c) {
   c.Property("QuietMode", &T::FQuietMode).Default(false);
 }
 
-QString TRegsvcsAction::GetFormattedDescription() const { return DescribeWith(FAssemblyFile); }
-
 bool TRegsvcsAction::Validate(TKQActionValidationError& errors) {
   return CheckIsSet(errors, FAssemblyFile, u"Assembly File Name"_s, u"No Assembly specified to register."_s);
 }

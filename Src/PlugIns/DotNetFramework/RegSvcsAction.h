@@ -12,7 +12,7 @@ class TRegsvcsAction : public TKQDotNetAction {
   static void Describe(TClass<TRegsvcsAction, TKQDotNetAction>& c);
   TKQDotNetToolType GetDotNetToolType() const override { return TKQDotNetToolType::ttFramework; }
   QString GetDotNetTool() const override { return u"regsvcs.exe"_s; }
-  QString GetFormattedDescription() const override;
+  QString GetFormattedDescription() const override { return DescribeWith(FAssemblyFile); }
 
  protected:
   bool Validate(TKQActionValidationError& errors) override;

@@ -366,31 +366,25 @@ class TDotNetComRefFrame : public TPropertyPage {
   }
 };
 
-template <class T, class... TPages>
-void Register() {
-  ActionService().RegisterAction<T>(u".Net Tools"_s, {});
-  RegisterPages<T, TPages...>();
-}
-
 }  // namespace
 
 void RegisterSDKTools() {
-  Register<TSNGenerateKeyPair, TSNGenerateKeyPairFrame>();
-  Register<TSNVerifyAssembly, TSNVerifySNFrame>();
-  Register<TSNInstallKeyPair, TSNInstallKeyPairFrame>();
-  Register<TSNExtractPublicKey, TSNExtractKeyFrame>();
-  Register<TSNResignAssembly, TSNResignFrame>();
-  Register<TSNGenericSN, TSNGenericFrame>();
-  Register<TKQMageAction, TKQMageActionFrame, TKQMageModeFrame>();
-  Register<TALGenericAL, TALGenericFrame>();
-  Register<TTLBExportAction, TTLBExportFrame>();
-  Register<TTLBImportAction, TTLBImportFrame, TTLBImportSNFrame, TTLBImportReferencesFrame,
-           TTLBImpLoggingFrame>();
-  Register<TKQNGen20InstallAction, TNGen20AssemblyFrame, TNGen20InstallOptionsFrame>();
-  Register<TKQNGen20UninstallAction, TNGen20AssemblyFrame, TNGen20OptionsFrame>();
-  Register<TKQNGen20UpdateAction, TNGen20UpdateFrame>();
-  Register<TKQMSILAssemblerAction, TMSILAssemblerFrame>();
-  Register<TKQDotNetComReferenceFixAction, TDotNetComRefFrame>();
+  RegisterTool<TSNGenerateKeyPair, TSNGenerateKeyPairFrame>();
+  RegisterTool<TSNVerifyAssembly, TSNVerifySNFrame>();
+  RegisterTool<TSNInstallKeyPair, TSNInstallKeyPairFrame>();
+  RegisterTool<TSNExtractPublicKey, TSNExtractKeyFrame>();
+  RegisterTool<TSNResignAssembly, TSNResignFrame>();
+  RegisterTool<TSNGenericSN, TSNGenericFrame>();
+  RegisterTool<TKQMageAction, TKQMageActionFrame, TKQMageModeFrame>();
+  RegisterTool<TALGenericAL, TALGenericFrame>();
+  RegisterTool<TTLBExportAction, TTLBExportFrame>();
+  RegisterTool<TTLBImportAction, TTLBImportFrame, TTLBImportSNFrame, TTLBImportReferencesFrame,
+               TTLBImpLoggingFrame>();
+  RegisterTool<TKQNGen20InstallAction, TNGen20AssemblyFrame, TNGen20InstallOptionsFrame>();
+  RegisterTool<TKQNGen20UninstallAction, TNGen20AssemblyFrame, TNGen20OptionsFrame>();
+  RegisterTool<TKQNGen20UpdateAction, TNGen20UpdateFrame>();
+  RegisterTool<TKQMSILAssemblerAction, TMSILAssemblerFrame>();
+  RegisterTool<TKQDotNetComReferenceFixAction, TDotNetComRefFrame>();
 }
 
 }  // namespace Tarvo
