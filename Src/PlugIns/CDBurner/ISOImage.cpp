@@ -14,9 +14,8 @@ namespace Tarvo {
 
 namespace {
 
-char* Literal(const char* text) {
-  return const_cast<char*>(text);
-}  // the library asks for what it never changes
+// The library asks for texts that it could change, and never does.
+char* Literal(const char* text) { return const_cast<char*>(text); }
 
 void Check(int result, const QString& what) {
   if (result < 0) throw EException(what + u" : "_s + QString::fromUtf8(iso_error_to_msg(result)));
@@ -222,9 +221,11 @@ class TISOImage : public QIODevice {
   IsoNode* AddFile(const QString& path, const TImageContent::TFile& source) {
     ReplaceEarlier(path, false);
     IsoFile* file = nullptr;
-    Check(iso_image_add_new_file(FImage.get(), GetFolder(path), GetName(path).constData(),
-                                 TFileStream::New(source, FError), &file),
-          source.Source);
+    IsoStream* const stream = TFileStream::New(source, FError);
+    const int result =
+        iso_image_add_new_file(FImage.get(), GetFolder(path), GetName(path).constData(), stream, &file);
+    if (result < 0) iso_stream_unref(stream);
+    Check(result, source.Source);
     auto* const node = reinterpret_cast<IsoNode*>(file);
     iso_node_set_mtime(node, QFileInfo(source.Source).lastModified().toSecsSinceEpoch());
     return node;

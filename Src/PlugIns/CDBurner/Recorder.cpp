@@ -3,6 +3,7 @@
 #include <atomic>
 #include <chrono>
 #include <cmath>
+#include <mutex>
 #include <thread>
 
 #include <QtEndian>
@@ -25,9 +26,8 @@ constexpr int FirstDescriptor = 16 * BlockSize;
 constexpr int SizeInDescriptor = 80;  // in both orders of bytes
 constexpr auto PollTime = std::chrono::milliseconds(20);
 
-char* Literal(const char* text) {
-  return const_cast<char*>(text);
-}  // the library asks for what it never changes
+// The library asks for texts that it could change, and never does.
+char* Literal(const char* text) { return const_cast<char*>(text); }
 
 void PrepareLibrary() {
   static const bool isReady = [] {
@@ -144,16 +144,27 @@ class TImageSource {
     FSource.cancel = [](burn_source*) { return 1; };
   }
 
+  ~TImageSource() { const std::lock_guard lock(FMutex); }
+  TImageSource(const TImageSource&) = delete;
+  TImageSource& operator=(const TImageSource&) = delete;
+
   burn_source* GetSource() { return &FSource; }
   qint64 GetSize() const { return FSize; }
   bool HasFailed() const { return FHasFailed; }
-  const QString& GetError() const { return FError; }  // once it has failed, and the drive is idle
-  const std::vector<QByteArray>& GetDigests() const { return FDigests; }  // of the pieces
+  QString GetError() const {  // once it has failed
+    const std::lock_guard lock(FMutex);
+    return FError;
+  }
+  std::vector<QByteArray> GetDigests() const {  // of the pieces
+    const std::lock_guard lock(FMutex);
+    return FDigests;
+  }
 
  private:
   static TImageSource& Get(burn_source* source) { return *static_cast<TImageSource*>(source->data); }
 
   int Read(char* buffer, int size) {
+    const std::lock_guard lock(FMutex);
     if (FBuffer.size() == FUsed) {
       try {
         FBuffer = ReadPiece(FImage, std::min<qint64>(PieceSize, FSize - FRead));
@@ -164,7 +175,7 @@ class TImageSource {
       FRead += FBuffer.size();
       FUsed = 0;
       FHasFailed = FBuffer.isEmpty() && FRead < FSize;
-      FDigests.push_back(THash::GetHashBytes(FBuffer, THashAlgorithm::MD5));
+      if (!FBuffer.isEmpty()) FDigests.push_back(THash::GetHashBytes(FBuffer, THashAlgorithm::MD5));
     }
     if (FHasFailed) return -1;
     const auto count = std::min<qsizetype>(size, FBuffer.size() - FUsed);
@@ -173,6 +184,7 @@ class TImageSource {
     return int(count);
   }
 
+  mutable std::mutex FMutex;  // for all but the size
   QIODevice& FImage;
   QString FError = u"The image has become shorter."_s;
   const qint64 FSize;
@@ -365,7 +377,7 @@ class TRecorder : public IRecorder {
   void Verify(const TImageSource& source, const TBurnSettings& settings,
               const TWriteProgress& progress) const {
     const TDrive drive(FDevice);
-    const std::vector<QByteArray>& digests = source.GetDigests();
+    const std::vector<QByteArray> digests = source.GetDigests();
     const size_t step = settings.Verification == TIMAPI2BurnVerificationLevel::Full
                             ? 1
                             : std::max<size_t>(1, digests.size() / 16);
