@@ -73,6 +73,11 @@ class Burner : public TRunTest {
     current = std::shared_ptr<IRecorders>(std::shared_ptr<void>(), &Tray);
   }
 
+  void TearDown() override {
+    SetOption(u"BurnerAliases"_s, {});
+    SetOption(u"BurnerList"_s, {});
+  }
+
   QString File(const QString& name) const { return FFolder.filePath(name); }
   static std::vector<QString> Run(const QString& action, QStringList properties,
                                   const QString& burner = u"file"_s) {

@@ -3,6 +3,7 @@
 
 #include <QDir>
 #include <QTemporaryDir>
+#include <sys/stat.h>
 
 #include "Packages/List.h"
 #include "Packages/LoaderService.h"
@@ -120,6 +121,7 @@ TEST_F(CreateISO, HasLongNamesInUDF) {
 TEST_F(CreateISO, LeavesTheEarlierFileWhenItFails) {
   Write(u"big"_s, QByteArray(2 << 20, 'x'));
   Write(u"a.iso"_s, "earlier");
+  ASSERT_EQ(mkfifo(File(u"pipe"_s).toUtf8().constData(), 0600), 0);
   // The system gives this file a size that it does not have.
   const QString shorter = u"/sys/devices/system/cpu/possible"_s;
   const struct {
@@ -133,6 +135,7 @@ TEST_F(CreateISO, LeavesTheEarlierFileWhenItFails) {
       {File(u"none"_s),
        {},
        {u"  Error: Error: "_s + File(u"none"_s) + u" does not exist"_s, u"  Error: Failed to create ISO."_s}},
+      {File(u"pipe"_s), {}, {u"  Error: Failed to create ISO."_s}},
       {shorter,
        {u"failiffilesmissing = false"_s},
        {u"  Error: Exception while creating ISO file system : "_s + shorter +

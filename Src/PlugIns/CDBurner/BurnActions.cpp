@@ -1,6 +1,7 @@
 #include "PlugIns/CDBurner/BurnActions.h"
 
 #include <QFile>
+#include <QFileInfo>
 
 #include "Actions/ValidationErrors.h"
 #include "Utils/Path.h"
@@ -65,7 +66,7 @@ bool TKQCDBurnISOAction::DoAction() {
   SendProgress({}, 0);
   const QString fileName = ExpandOrFail(u"ISOFile"_s, FISOFile);
   QFile file(ToHostPath(fileName));
-  if (!file.exists()) throw EFailAction(u"ISO file not found: "_s + fileName);
+  if (!QFileInfo(file).isFile()) throw EFailAction(u"ISO file not found: "_s + fileName);
   if (!file.open(QIODevice::ReadOnly))
     throw EFailAction(Format(u"Unable to open iso file : %s\r\n%s", fileName, file.errorString()));
   CheckMedia();

@@ -51,6 +51,7 @@ std::unique_ptr<QIODevice> TImageAction::CreateImage(const TSources& sources, TI
     if (!content.BootImage.isEmpty()) {
       LogInfo(u"Opening boot image"_s);
       QFile file(content.BootImage);
+      if (file.exists() && !QFileInfo(file).isFile()) throw EFailAction(u"It is no regular file."_s);
       if (!file.open(QIODevice::ReadOnly)) throw EFailAction(file.errorString());
       LogInfo(u"Assigning boot image"_s);
       content.BootImage = QFileInfo(file).absoluteFilePath();

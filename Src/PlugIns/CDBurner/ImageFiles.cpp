@@ -92,6 +92,8 @@ void TImageFiles::AddFolder(const QString& imageFolder) {
 void TImageFiles::AddFile(const QString& imageFolder, const QString& file) {
   CheckEnd();
   try {
+    // Opening a pipe would wait for somebody who writes to it.
+    if (!QFileInfo(file).isFile()) throw EException(u"It is no regular file."_s);
     QFile source(QFileInfo(file).absoluteFilePath());
     if (!source.open(QIODevice::ReadOnly)) throw EException(source.errorString());
     const QString path = imageFolder + u'/' + QFileInfo(file).fileName();

@@ -157,6 +157,13 @@ class TCheckDiscFrame : public TDiscPage {
                               "Check disc ready (10 sec timeout) - fail if not ready",
                               "Check disc ready (10 sec timeout) - continue if not ready"});
   }
+
+ protected:
+  // For a new action. An alias from another machine stays.
+  void AfterRead() override {
+    const TStringList aliases = BurnerAliases(*this);
+    if (GetText("CDBurner").isEmpty() && !aliases.empty()) SetValue("CDBurner", aliases.front());
+  }
 };
 
 class TEraseCDRWFrame : public TDiscPage {
