@@ -1,4 +1,6 @@
 // Burning, on files that take the place of discs and on a drive with a tray.
+#include <mutex>
+
 #include <QTemporaryDir>
 
 #include "Options/Service.h"
@@ -64,16 +66,15 @@ class Burner : public TRunTest {
     SetOption(u"BurnerList"_s,
               Format(u"stdio:%s FILE\r\n/dev/sr7 WRITER 16X\r\n/dev/sr8 WRITER 16X\r\nstdio:/dev/null NULL",
                      File(u"disc"_s)));
-    static std::shared_ptr<IRecorders> current;
-    static const bool isRegistered = [] {
-      TCoreIoCRegister::RegisterActivator<IRecorders>([] { return current; }, false);
-      return true;
-    }();
-    ASSERT_TRUE(isRegistered);
-    current = std::shared_ptr<IRecorders>(std::shared_ptr<void>(), &Tray);
+    static std::once_flag isRegistered;
+    std::call_once(isRegistered, [] {
+      TCoreIoCRegister::RegisterActivator<IRecorders>([] { return Recorders(); }, false);
+    });
+    Recorders() = std::shared_ptr<IRecorders>(std::shared_ptr<void>(), &Tray);
   }
 
   void TearDown() override {
+    Recorders() = nullptr;
     SetOption(u"BurnerAliases"_s, {});
     SetOption(u"BurnerList"_s, {});
   }
@@ -104,6 +105,10 @@ class Burner : public TRunTest {
   TTrayRecorder Tray;
 
  private:
+  static std::shared_ptr<IRecorders>& Recorders() {
+    static std::shared_ptr<IRecorders> recorders;
+    return recorders;
+  }
   static void SetOption(const QString& name, const QString& text) {
     const auto options = GetOptions();
     options->GetClass().FindProperty(name)->SetText(*options, text);
