@@ -7,12 +7,13 @@
 namespace Tarvo {
 
 void TFileFinder::Find(const QString& folder) {
+  if (FIsStopped()) return;
   Platform::TFolderReader reader(folder);
   const auto identity = reader.GetIdentity();
   if (std::ranges::find(FPath, identity) != FPath.end()) return;
   FPath.push_back(identity);
   std::vector<QString> folders, names;
-  while (reader.Next() && !FStop.stop_requested()) {
+  while (reader.Next() && !FIsStopped()) {
     const QString name = reader.GetName();
     if (!reader.IsFolder() && FMask.Matches(name)) names.push_back(name);
     if (reader.IsFolder() && (FRules.RecurseHidden || !name.startsWith(u'.'))) folders.push_back(name);

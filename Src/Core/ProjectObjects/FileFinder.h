@@ -1,7 +1,7 @@
 // Looks for files by their names, folder by folder.
 #pragma once
 
-#include <stop_token>
+#include <functional>
 #include <vector>
 
 #include "Platform/Folder.h"
@@ -17,8 +17,8 @@ class TFileFinder {
   struct TRules {
     bool Recurse = false, RecurseHidden = false;
   };
-  TFileFinder(const QString& mask, const TRules& rules, TStringList& files, std::stop_token stop = {})
-      : FMask(TFileMask::ToInclude(mask)), FRules(rules), FFiles(files), FStop(std::move(stop)) {}
+  TFileFinder(const QString& mask, const TRules& rules, TStringList& files, std::function<bool()> isStopped)
+      : FMask(TFileMask::ToInclude(mask)), FRules(rules), FFiles(files), FIsStopped(std::move(isStopped)) {}
 
   void Find(const QString& folder);
 
@@ -26,7 +26,7 @@ class TFileFinder {
   const TFileMask FMask;
   const TRules FRules;
   TStringList& FFiles;
-  const std::stop_token FStop;
+  const std::function<bool()> FIsStopped;
   std::vector<Platform::TFolderReader::TIdentity> FPath;  // the folders that this one is in
 };
 

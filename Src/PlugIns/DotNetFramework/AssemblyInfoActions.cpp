@@ -103,7 +103,7 @@ bool TKQAssemblyInfoUpdaterAction::FindFiles(TStringList& files) {
     file = ToHostPath(file);
     const QString folder = ExtractFilePath(file);
     TFileFinder finder(ExtractFileName(file), {.Recurse = FRecurse, .RecurseHidden = true}, files,
-                       GetTerminateToken());
+                       [this] { return IsStopSignalled() || IsTerminated(); });
     finder.Find(folder.isEmpty() ? u"."_s : folder);
   }
   return true;

@@ -23,6 +23,11 @@ class EFileNotFoundException : public EException {
 
 const QString LastRun = u"LastRun"_s;
 
+// A long search ends with the run.
+void CheckStop(const TKQAction& action) {
+  if (action.IsStopSignalled()) throw EException(u"Stop Requested"_s);
+}
+
 }  // namespace
 
 void TFileDependencyAction::Describe(TClass<TFileDependencyAction, TKQAction>& c) {
@@ -68,10 +73,10 @@ void TFileDependencyAction::SetLastRunDateTime(TDateTime moment) {
 // The run.
 
 bool TFileDependencyAction::Execute() {
-  // What changes while the files are looked at counts next time.
+  // What changes while the files are looked at counts next time, and everything does after a stop.
   const TDateTime start = TDateTime::Now();
   const std::shared_ptr<void> end(nullptr, [&](void*) {
-    if (FMatchMode == TDateMatchMode::dmLastRun) SetLastRunDateTime(start);
+    if (FMatchMode == TDateMatchMode::dmLastRun && !IsStopSignalled()) SetLastRunDateTime(start);
   });
   FFilesHaveChanged = false;
   if (FAllowOverride) {
@@ -126,6 +131,7 @@ bool TFileDependencyAction::FilesHaveChanged() {
   const TDateTime reference = MatchDateTime();
   bool isAnyNewer = false;
   for (const QString& file : files) {
+    CheckStop(*this);
     if (TFileInfo::GetFileDateTime(file) <= reference) continue;
     isAnyNewer = true;
     if (!FLogMatches) break;
@@ -166,6 +172,7 @@ TDateTime TFileDependencyAction::FileFolderDateTime() {
   TDateTime best;
   QString name;
   for (const QString& file : files) {
+    CheckStop(*this);
     const TDateTime moment = TFileInfo::GetFileDateTime(file);
     if (moment.Days == 0 || (best.Days != 0 && (wantsNewest ? moment <= best : moment >= best))) continue;
     best = moment;
@@ -177,16 +184,18 @@ TDateTime TFileDependencyAction::FileFolderDateTime() {
 }
 
 TStringList TFileDependencyAction::ExpandPathNames(const QString& lines, bool recurse, bool& isMissing) {
+  const auto isStopped = [this] { return IsStopSignalled(); };
   TStringList files;
   for (const QString& line : TStringList::FromText(lines)) {
+    CheckStop(*this);
     if (Trim(line).isEmpty()) continue;
     const QString path = ToHostPath(line);
     const QFileInfo file(path);
     if (file.isDir() && !path.contains(u'*')) {
-      TFileFinder(u"*.*"_s, {.Recurse = recurse}, files).Find(path);
+      TFileFinder(u"*.*"_s, {.Recurse = recurse}, files, isStopped).Find(path);
     } else if (path.contains(u'*')) {
       const QString folder = ExtractFilePath(path);
-      TFileFinder(ExtractFileName(path), {.Recurse = recurse}, files)
+      TFileFinder(ExtractFileName(path), {.Recurse = recurse}, files, isStopped)
           .Find(folder.isEmpty() ? u"."_s : folder);
     } else if (file.exists()) {
       files.push_back(line);
@@ -195,6 +204,7 @@ TStringList TFileDependencyAction::ExpandPathNames(const QString& lines, bool re
       isMissing = true;
     }
   }
+  CheckStop(*this);
   return files;
 }
 

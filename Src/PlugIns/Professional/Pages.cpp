@@ -64,6 +64,7 @@ class TDependencyDateFrame : public TPropertyPage {
       SetValue("LastRun", TDateTime::Now());
     }).EnabledWhen("MatchMode", dmLastRun);
 
+    Note("Use date from file, filespec or directory:");
     Radio("MatchMode", dmFileFolderOldest, "Use date of oldest file from selection");
     Radio("MatchMode", dmFileFolderNewest, "Use date of newest file from selection");
     Text("DateFileFolderPath", "File, filespec or directory")

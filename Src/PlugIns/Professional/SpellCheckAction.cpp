@@ -113,7 +113,10 @@ bool TKQSpellCheckAction::CheckSource(const TSpellChecker& checker) {
   fileSet->RefreshFileSet(*this);
   bool result = true;
   const auto files = fileSet->GetFileList();
-  for (const TFileRec& file : *files) result = CheckFile(checker, file.FileName) && result;
+  for (const TFileRec& file : *files) {
+    if (IsStopSignalled()) return false;
+    result = CheckFile(checker, file.FileName) && result;
+  }
   return result;
 }
 
@@ -132,7 +135,9 @@ void TKQSpellCheckAction::CheckText(const TSpellChecker& checker, const QString&
   std::unordered_set<QString> seen;  // most words come often
   const TWordRules rules = {FIgnoreHTML, FIgnoreURL, FIgnoreNumbers, FIgnoreUppercase};
   ForEachWord(text, rules, [&](const QString& word) {
-    if (!seen.insert(word).second || FIgnoredWords.contains(word) || checker.Knows(word)) return;
+    if (!seen.insert(word).second || FIgnoredWords.contains(word)) return;
+    if (IsStopSignalled()) throw EException(u"Stop Requested"_s);
+    if (checker.Knows(word)) return;
     if (FUnknownWords.insert(word).second && FLogUnknownWords)
       LogError(Format(u"Unknown word found: \"%s\"", word));
   });

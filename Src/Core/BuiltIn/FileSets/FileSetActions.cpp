@@ -14,6 +14,8 @@ namespace {
 
 constexpr char Help[] = "FileSets.html";
 
+const QString StopRequested = u"Stop Requested"_s;
+
 bool IsReadOnly(const QString& path) {
   return !(QFile::permissions(path) & (QFile::WriteOwner | QFile::WriteGroup | QFile::WriteOther));
 }
@@ -83,7 +85,7 @@ bool TKQFileSetDefineAction::Define() {
   const TKQFileSetObject& fileSet = *GetFileSet();
   if (!Attempt(u"Failed to define file set:"_s, [this] { GetFileSet()->RefreshFileSet(*this); }))
     return false;
-  if (IsEnded()) throw EFailAction(u"Stop Requested"_s);
+  if (IsEnded()) throw EFailAction(StopRequested);
 
   const qsizetype count = fileSet.GetCount();
   if (count == 0) {
@@ -95,7 +97,7 @@ bool TKQFileSetDefineAction::Define() {
     EndMessageGroup(TStatusTag::Information);
   }
   if (IsStopSignalled()) {
-    LogError(u"Stop Requested"_s);
+    LogError(StopRequested);
     return true;
   }
   if (FFailIfNoFiles && count == 0) throw EFailAction(u"Unable to define fileset, no files found."_s);
@@ -234,6 +236,7 @@ bool TKQFileSetDeleteAction::DoFileSetOperation(TKQFileSetObject& fileSet) {
   const std::shared_ptr<void> end(nullptr, [this](void*) { EndMessageGroup(TStatusTag::Information); });
   const auto files = fileSet.GetFileList();
   for (const TFileRec& file : *files) {
+    if (IsStopSignalled()) throw EFailAction(StopRequested);
     const QString error = Delete(file.FileName);
     if (error.isEmpty()) {
       LogDeletion(u"Deleted: "_s + file.FileName);
@@ -263,6 +266,7 @@ QString TKQFileSetDeleteAction::DeleteTree(const QString& folder) {
   const auto entries =
       QDir(folder).entryInfoList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot);
   for (const QFileInfo& entry : entries) {
+    if (IsStopSignalled()) return StopRequested;
     const QString path = entry.filePath();
     QString error;
     if (entry.isDir() && !entry.isSymLink()) {
