@@ -2,6 +2,7 @@
 // calls this function after it has loaded the package. Each family of tools has one of its own, which is
 // called here.
 #include "PlugIns/DotNetFramework/AssemblyInfoActions.h"
+#include "PlugIns/DotNetFramework/MSBuildAction.h"
 #include "PlugIns/DotNetFramework/NAnt.h"
 #include "PlugIns/DotNetFramework/NUnitAction.h"
 #include "PlugIns/DotNetFramework/ToolPages.h"
@@ -9,6 +10,7 @@
 extern "C" void RegisterOtherTools() {
   Tarvo::RegisterSDKTools();
   Tarvo::RegisterAssemblyInfoActions();
+  Tarvo::RegisterMSBuild();
   Tarvo::RegisterNAnt();
   Tarvo::RegisterNUnit();
 }

@@ -1,0 +1,68 @@
+#include "PlugIns/DotNetFramework/MSBuildLocator.h"
+
+#include <map>
+
+#include <QFileInfo>
+#include <QStandardPaths>
+
+#include "Utils/MiniReg.h"
+#include "Utils/Path.h"
+
+namespace Tarvo {
+
+namespace {
+
+using enum TMSBuildVersion;
+
+const QString Names[] = {u"v2.0"_s,  u"v3.0"_s,  u"v3.5"_s,  u"v4.0"_s,  u"v12.0"_s, u"v14.0"_s,
+                         u"v15.0"_s, u"v16.0"_s, u"v17.0"_s, u"v18.0"_s, {}};
+
+// That of the framework, or the one that Mono has for all of them.
+QString FindInFrameWork(TKQDotNetArchitectureVer architecture, TMSBuildVersion version) {
+  const auto frameWork = DotNetFrameWorkInfoService().GetFrameWorkByVersion(Names[int(version)]);
+  if (!frameWork) return {};
+  const QString path = frameWork->GetToolPath(u"msbuild.exe"_s, TKQDotNetToolType::ttFramework, architecture);
+  return QFileInfo::exists(ToHostPath(path)) ? path : QStandardPaths::findExecutable(u"xbuild"_s);
+}
+
+QString FindInRegistry(TMSBuildVersion version) {
+  QString folder;
+  const QString key = u"SOFTWARE\\Microsoft\\MSBuild\\"_s + Names[int(version)].mid(1);
+  if (!RegGetString(TRegistryRoot::LocalMachine, key + u"\\MSBuildOverrideTasksPath"_s, folder)) return {};
+  return IncludeTrailingPathDelimiter(ToHostPath(folder)) + u"msbuild.exe"_s;
+}
+
+// The variable names the program or its folder. It may change at any time.
+QString FindByVariable(TKQDotNetArchitectureVer architecture, TMSBuildVersion version) {
+  const QString name = Format(u"MSBuild%sPath%s", Names[int(version)].mid(1, 2),
+                              architecture == TKQDotNetArchitectureVer::ta64 ? u"64"_s : QString());
+  const QString path = ToHostPath(qEnvironmentVariable(name.toLatin1()));
+  if (path.isEmpty()) return QStandardPaths::findExecutable(u"msbuild"_s);
+  if (QFileInfo(path).isFile() || path.endsWith(u"msbuild.exe", Qt::CaseInsensitive)) return path;
+  return IncludeTrailingPathDelimiter(path) + u"MSBuild.exe"_s;
+}
+
+}  // namespace
+
+QString TMSBuildLocator::GetMSBuildVersionName(TMSBuildVersion version) { return Names[int(version)]; }
+
+TMSBuildVersion TMSBuildLocator::GetMSBuildVersionFromName(const QString& name) {
+  const auto found = std::ranges::find(Names, name);
+  return name.isEmpty() || found == std::end(Names) ? v4 : TMSBuildVersion(found - std::begin(Names));
+}
+
+QString TMSBuildLocator::Locate(TKQDotNetArchitectureVer architecture, TMSBuildVersion version) {
+  if (version == vUnknown) return {};
+  if (version >= v15) return FindByVariable(architecture, version);
+  static TGuarded<std::map<std::pair<TKQDotNetArchitectureVer, TMSBuildVersion>, QString>> locations;
+  const std::pair key(architecture, version);
+  {
+    const auto known = locations.Lock();
+    if (const auto found = known->find(key); found != known->end()) return found->second;
+  }
+  const QString path = version <= v4 ? FindInFrameWork(architecture, version) : FindInRegistry(version);
+  if (!path.isEmpty()) locations.Lock()->emplace(key, path);
+  return path;
+}
+
+}  // namespace Tarvo
