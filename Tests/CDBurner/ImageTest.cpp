@@ -7,6 +7,7 @@
 
 #include "Packages/List.h"
 #include "Packages/LoaderService.h"
+#include "PlugIns/CDBurner/Image.h"
 #include "RunActions.h"
 #include "Serialization/DSL.h"
 #include "Support.h"
@@ -150,6 +151,18 @@ TEST_F(CreateISO, LeavesTheEarlierFileWhenItFails) {
   }
   EXPECT_THAT(Create({Single(shorter)}, {u"udffs = true"_s}), Contains(u"The run has failed."_s));
   EXPECT_EQ(ReadFile(File(u"a.iso"_s)), "earlier");
+}
+
+TEST_F(CreateISO, NoticesWhatWasCutShortSinceItWasAdded) {
+  Write(u"a.txt"_s, "short");
+  for (const bool hasUDF : {false, true}) {
+    TImageContent content{.HasUDF = hasUDF};
+    content.Files[u"/a.txt"_s] = {File(u"a.txt"_s), 10};
+    const auto image = NewImage(content);
+    while (image->read(1 << 20).size() > 0) {
+    }
+    EXPECT_EQ(image->errorString(), File(u"a.txt"_s) + u" : The file has become shorter."_s);
+  }
 }
 
 TEST_F(CreateISO, LoadsTheWholeBootImage) {

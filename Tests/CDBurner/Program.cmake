@@ -1,3 +1,6 @@
 add_dependencies(CDBurnerTests KQCDBurner)
 target_link_libraries(CDBurnerTests PRIVATE PageTests)
-target_sources(CDBurnerTests PRIVATE ${CMAKE_SOURCE_DIR}/Src/PlugIns/CDBurner/DiscTexts.cpp)
+foreach(NAME DiscTexts Image ISOImage UDFImage)
+  target_sources(CDBurnerTests PRIVATE ${CMAKE_SOURCE_DIR}/Src/PlugIns/CDBurner/${NAME}.cpp)
+endforeach()
+target_link_libraries(CDBurnerTests PRIVATE isofs)

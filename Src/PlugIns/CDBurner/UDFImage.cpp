@@ -1,4 +1,5 @@
 // UDF beside the other file systems, by the program genisoimage.
+#include <QFileInfo>
 #include <QTemporaryDir>
 
 #include "Platform/RunningProgram.h"
@@ -70,7 +71,7 @@ class TPathList {
 
 class TUDFImage : public QIODevice {
  public:
-  explicit TUDFImage(const TImageContent& content) {
+  explicit TUDFImage(const TImageContent& content) : FFiles(content.Files) {
     if (content.Start > 0) throw EException(u"A UDF file system needs a blank disc."_s);
     std::vector<QString> arguments = {u"-quiet"_s,
                                       u"-udf"_s,
@@ -119,6 +120,7 @@ class TUDFImage : public QIODevice {
       FPosition += bytes.size();
       if (FPosition > FSize || (bytes.size() < maxSize && FPosition < FSize))
         throw EException(u"Files have changed while the image was made."_s);
+      if (FPosition == FSize) CheckFiles();
       return bytes.size();
     } catch (const std::exception&) {
       setErrorString(CurrentExceptionMessage());
@@ -128,6 +130,14 @@ class TUDFImage : public QIODevice {
   qint64 writeData(const char*, qint64) override { return -1; }
 
  private:
+  // The program takes a file as it finds it, even when that has become shorter since it was added.
+  void CheckFiles() const {
+    for (const auto& [path, file] : FFiles)
+      if (QFileInfo(file.Source).size() < file.Size)
+        throw EException(file.Source + u" : The file has become shorter."_s);
+  }
+
+  const std::map<QString, TImageContent::TFile> FFiles;
   const QTemporaryDir FEmptyFolder;
   std::unique_ptr<TGenISOImage> FProgram;
   qint64 FSize = 0, FPosition = 0;
