@@ -40,107 +40,21 @@ void TKQBaseIterator::ShowInInjectedAction() {
     other->FLoop = FLoop;
 }
 
-bool TKQBaseIterator::NoMoreIterations() const {
-  if (FLoop.ExitCalled) return true;
-  if (!FLoop.Initialised) return false;
-  return !FLoop.CountKnown || FLoop.CurrentIteration > FLoop.IterationCount;
-}
-
 // Runs of the loop.
 
 bool TKQBaseIterator::Execute() {
-  if (FLoop.Finished) ResetChildrenAtRuntime(true);
-  const bool result = EnterIteration();
+  const bool result = RunLoopStep(*this, FLoop, *this);
   ShowInInjectedAction();
   return result;
 }
 
-// A retry goes on with what has failed.
-bool TKQBaseIterator::EnterIteration() {
-  if (!FLoop.PendingError.isEmpty())
-    return Attempt({}, [this] {
-      if (GetRetryCount() == 0) throw EFailAction(FLoop.PendingError);
-      CallOnBeforeEachIterationScript(*this, FLoop.CurrentIteration);
-      FLoop.PendingError.clear();
-      FLoop.Phase = TLoopState::TPhase::Running;
-    });
+void TKQBaseIterator::AfterExecute(bool result) { AfterLoopStep(FLoop, result); }
 
-  if (!FLoop.Initialised) {
-    if (!Attempt(u"The iterator could not be initialised."_s, [this] { InitialiseIterator(); })) {
-      FLoop.Initialised = false;
-      return false;
-    }
-  } else {
-    const QString frame =
-        Format(u"Error updating iterator status after iteration #%d : ", GetCurrentIteration());
-    if (!Attempt(frame, [this] { GoToNextIteration(); })) return false;
-  }
-  return !NoMoreIterations() ||
-         Attempt(u"Error cleaning up after iterator : "_s, [this] { AfterLastIteration(); });
+void TKQBaseIterator::ValueSet(const QString& variable, const TVariant& value) {
+  LogInfo(u"Variable "_s + variable + u" set to "_s + value.ToText());
 }
 
-// An attempt that an output monitor has failed has entered no iteration either, and is repeated.
-void TKQBaseIterator::AfterExecute(bool result) {
-  if (result || FLoop.Phase != TLoopState::TPhase::Ready || !FLoop.PendingError.isEmpty()) return;
-  FLoop.Phase = TLoopState::TPhase::Entering;
-  if (FLoop.CurrentIteration == 1) FLoop.Initialised = false;
-}
-
-void TKQBaseIterator::InitialiseIterator() {
-  FLoop.ExitCalled = false;
-  CallOnFirstRunScriptEvent(*this);
-  if (!BeforeFirstIteration()) throw EException({});
-  FLoop.CurrentIteration = 1;
-  FLoop.Initialised = true;
-
-  if (FFailIfNoIterations && NoMoreIterations())
-    throw EFailAction(u"Failing because there are no iterations to perform."_s);
-  if (FKQVariable.isEmpty()) {
-    if (!FVariableNotCompulsory) throw EFailAction(u"No variable has been set for the iterator."_s);
-  } else if (!IsVariableDefined(FKQVariable)) {
-    throw EFailAction(u"Iterator variable "_s + FKQVariable + u" has not been defined."_s);
-  } else {
-    CheckVariable(FKQVariable);
-  }
-  if (!NoMoreIterations()) SetVariableToCurrentValue();
-  CallOnAfterInitialisationEvent(*this, FLoop.IterationCount);
-  FLoop.Phase = TLoopState::TPhase::Ready;
-}
-
-void TKQBaseIterator::GoToNextIteration() {
-  using enum TLoopState::TPhase;
-  if (FLoop.Phase == Running) {
-    CallOnAfterEachIterationScript(*this, FLoop.CurrentIteration);
-    FLoop.Phase = Over;
-  }
-  if (FLoop.Phase == Over) {
-    AfterEachIteration();
-    ++FLoop.CurrentIteration;
-    FLoop.Phase = Entering;
-  }
-  if (NoMoreIterations()) {
-    LogSuccess(u"No more items found - iteration ended"_s);
-    FLoop.ExitCalled = true;
-    FLoop.Phase = Ready;
-    return;
-  }
-  try {
-    SetVariableToCurrentValue();
-    FLoop.Phase = Ready;
-  } catch (const EFailAction&) {
-    throw;
-  } catch (const std::exception&) {
-    throw EException(u"Error Setting Variable: "_s + CurrentExceptionMessage());
-  }
-}
-
-void TKQBaseIterator::SetVariableToCurrentValue() {
-  const TVariant value = GetCurrentValue();
-  if (FKQVariable.isEmpty()) return;
-  CheckVariable(FKQVariable);  // the children can have made a macro of it
-  SetVariable(FKQVariable, value);
-  LogInfo(u"Variable "_s + FKQVariable + u" set to "_s + value.ToText());
-}
+void TKQBaseIterator::IterationEnded() { LogSuccess(u"No more items found - iteration ended"_s); }
 
 void TKQBaseIterator::GetNextActionSource(TKQNextActionSourceState state, TKQNextAction& next) {
   ChooseNextInLoop(*this, FLoop, NoMoreIterations(), state, next);

@@ -11,7 +11,10 @@ namespace Tarvo {
 // the values: it overrides GetCurrentValue, and sets the number of iterations before the first one or
 // overrides NoMoreIterations. Every hook may raise an EFailAction, whose message is then all that the
 // log says.
-class TKQBaseIterator : public TKQAction, public IKQActionNeedsRuntimeReset, public IKQIteratorAction {
+class TKQBaseIterator : public TKQAction,
+                        public IKQActionNeedsRuntimeReset,
+                        public IKQIteratorAction,
+                        protected ILoopSteps {
  public:
   static void Describe(TClass<TKQBaseIterator, TKQAction>& c);
 
@@ -29,11 +32,7 @@ class TKQBaseIterator : public TKQAction, public IKQActionNeedsRuntimeReset, pub
   QString GetStatusText() const override;
 
  protected:
-  virtual TVariant GetCurrentValue() = 0;
-  virtual bool NoMoreIterations() const;
-  virtual bool BeforeFirstIteration() { return true; }  // False: the loop cannot start
-  virtual void AfterEachIteration() {}
-  virtual void AfterLastIteration() {}
+  bool NoMoreIterations() const override { return HasNoMoreIterations(FLoop); }
 
   bool Execute() override;
   void AfterExecute(bool result) override;
@@ -44,10 +43,14 @@ class TKQBaseIterator : public TKQAction, public IKQActionNeedsRuntimeReset, pub
   bool FVariableNotCompulsory = false;
 
  private:
-  bool EnterIteration();
-  void InitialiseIterator();
-  void GoToNextIteration();
-  void SetVariableToCurrentValue();
+  QString GetLoopVariable() const override { return FKQVariable; }
+  bool IsVariableCompulsory() override { return !FVariableNotCompulsory; }
+  bool GetFailIfNoIterations() const override { return FFailIfNoIterations; }
+  void ValueSet(const QString& variable, const TVariant& value) override;
+  void IterationEnded() override;
+  bool AttemptStep(const QString& heading, const std::function<void()>& step) override {
+    return Attempt(heading, step);
+  }
   void ShowInInjectedAction();
 
   QString FKQVariable;

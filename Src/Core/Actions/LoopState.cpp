@@ -8,7 +8,8 @@ namespace Tarvo {
 
 namespace {
 
-// The parameter is the second one; the first is always the action.
+// The class table of TKQBaseIterator lists them. The parameter is the second one; the first is always the
+// action.
 struct TLoopEvent {
   QStringView Name, Parameter;
   bool IsOfIteration;
@@ -33,7 +34,104 @@ void Call(TKQAction& loop, const TLoopEvent& event, int number = 0) {
   throw EException(u"Script error : "_s);
 }
 
+void SetVariableToCurrentValue(TKQAction& loop, ILoopSteps& steps) {
+  const TVariant value = steps.GetCurrentValue();
+  const QString variable = steps.GetLoopVariable();
+  if (variable.isEmpty()) return;
+  loop.CheckVariable(variable);  // the children can have made a macro of it
+  loop.SetVariable(variable, value);
+  steps.ValueSet(variable, value);
+}
+
+void InitialiseLoop(TKQAction& loop, TLoopState& state, ILoopSteps& steps) {
+  state.ExitCalled = false;
+  Call(loop, FirstRun);
+  if (!steps.BeforeFirstIteration()) throw EException({});
+  state.CurrentIteration = 1;
+  state.Initialised = true;
+
+  if (steps.GetFailIfNoIterations() && steps.NoMoreIterations())
+    throw EFailAction(u"Failing because there are no iterations to perform."_s);
+  const QString variable = steps.GetLoopVariable();
+  if (variable.isEmpty()) {
+    if (steps.IsVariableCompulsory()) throw EFailAction(u"No variable has been set for the iterator."_s);
+  } else if (!loop.IsVariableDefined(variable)) {
+    throw EFailAction(u"Iterator variable "_s + variable + u" has not been defined."_s);
+  } else {
+    loop.CheckVariable(variable);
+  }
+  if (!steps.NoMoreIterations()) SetVariableToCurrentValue(loop, steps);
+  Call(loop, AfterInitialisation, state.IterationCount);
+  state.Phase = TLoopState::TPhase::Ready;
+}
+
+void GoToNextIteration(TKQAction& loop, TLoopState& state, ILoopSteps& steps) {
+  using enum TLoopState::TPhase;
+  if (state.Phase == Running) {
+    Call(loop, AfterEachIteration, state.CurrentIteration);
+    state.Phase = Over;
+  }
+  if (state.Phase == Over) {
+    steps.AfterEachIteration();
+    ++state.CurrentIteration;
+    state.Phase = Entering;
+  }
+  if (steps.NoMoreIterations()) {
+    steps.IterationEnded();
+    state.ExitCalled = true;
+    state.Phase = Ready;
+    return;
+  }
+  try {
+    SetVariableToCurrentValue(loop, steps);
+    state.Phase = Ready;
+  } catch (const EFailAction&) {
+    throw;
+  } catch (const std::exception&) {
+    throw EException(u"Error Setting Variable: "_s + CurrentExceptionMessage());
+  }
+}
+
 }  // namespace
+
+// A retry goes on with what has failed.
+bool RunLoopStep(TKQAction& loop, TLoopState& state, ILoopSteps& steps) {
+  if (state.Finished) loop.ResetChildrenAtRuntime(true);
+  if (!state.PendingError.isEmpty())
+    return steps.AttemptStep({}, [&] {
+      if (loop.GetRetryCount() == 0) throw EFailAction(state.PendingError);
+      Call(loop, BeforeEachIteration, state.CurrentIteration);
+      state.PendingError.clear();
+      state.Phase = TLoopState::TPhase::Running;
+    });
+
+  if (!state.Initialised) {
+    if (!steps.AttemptStep(u"The iterator could not be initialised."_s,
+                           [&] { InitialiseLoop(loop, state, steps); })) {
+      state.Initialised = false;
+      return false;
+    }
+  } else {
+    const QString heading =
+        Format(u"Error updating iterator status after iteration #%d : ", state.CurrentIteration);
+    if (!steps.AttemptStep(heading, [&] { GoToNextIteration(loop, state, steps); })) return false;
+  }
+  return !steps.NoMoreIterations() || steps.AttemptStep(u"Error cleaning up after iterator : "_s,
+                                                        [&steps] { steps.AfterLastIteration(); });
+}
+
+// An attempt that an output monitor has failed has entered no iteration either, and is repeated.
+void AfterLoopStep(TLoopState& state, bool result) {
+  if (result || state.Phase != TLoopState::TPhase::Ready || !state.PendingError.isEmpty()) return;
+  state.Phase = TLoopState::TPhase::Entering;
+  if (state.CurrentIteration == 1) state.Initialised = false;
+}
+
+bool HasNoMoreIterations(const TLoopState& state) {
+  if (state.ExitCalled) return true;
+  if (!state.Initialised) return false;
+  return !state.CountKnown || state.CurrentIteration > state.IterationCount;
+}
 
 void TLoopState::Reset() { *this = {.CurrentIteration = CurrentIteration, .IterationCount = IterationCount}; }
 
@@ -54,7 +152,7 @@ void ChooseNextInLoop(TKQAction& loop, TLoopState& state, bool noMoreIterations,
   next = TKQNextAction::naSelf;
   if (isAfterChildren) return;
   try {
-    if (state.Phase == Ready) CallOnBeforeEachIterationScript(loop, state.CurrentIteration);
+    if (state.Phase == Ready) Call(loop, BeforeEachIteration, state.CurrentIteration);
     state.Phase = Running;
   } catch (const std::exception&) {
     state.PendingError = CurrentExceptionMessage();
@@ -73,17 +171,6 @@ QString GetIteratorStatusText(const QString& inherited, const TLoopState& state,
     return u"Completed x "_s + (state.CurrentIteration < state.IterationCount ? current : count);
   const QString text = u"Iteration "_s + current + (state.CountKnown ? u" of "_s + count : QString());
   return text.size() <= maxLength ? text : current + (state.CountKnown ? u'/' + count : QString());
-}
-
-void CallOnFirstRunScriptEvent(TKQAction& loop) { Call(loop, FirstRun); }
-void CallOnAfterInitialisationEvent(TKQAction& loop, int iterationCount) {
-  Call(loop, AfterInitialisation, iterationCount);
-}
-void CallOnBeforeEachIterationScript(TKQAction& loop, int iteration) {
-  Call(loop, BeforeEachIteration, iteration);
-}
-void CallOnAfterEachIterationScript(TKQAction& loop, int iteration) {
-  Call(loop, AfterEachIteration, iteration);
 }
 
 }  // namespace Tarvo

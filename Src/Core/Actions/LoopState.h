@@ -27,6 +27,32 @@ struct TLoopState {
   void Reset();  // keeps the numbers, for the status text
 };
 
+// What the steps of a loop need of it. Everything may raise an EFailAction, whose message is then all that
+// the log says.
+class ILoopSteps {
+ public:
+  virtual ~ILoopSteps() = default;
+  virtual bool BeforeFirstIteration() { return true; }  // False: the loop cannot start
+  virtual TVariant GetCurrentValue() = 0;
+  virtual bool NoMoreIterations() const = 0;
+  virtual void AfterEachIteration() {}
+  virtual void AfterLastIteration() {}
+
+  virtual QString GetLoopVariable() const = 0;  // that gets the values; empty: none
+  virtual bool IsVariableCompulsory() = 0;
+  virtual bool GetFailIfNoIterations() const = 0;
+  virtual void ValueSet(const QString& /*variable*/, const TVariant& /*value*/) {}
+  virtual void IterationEnded() {}
+
+  virtual bool AttemptStep(const QString& heading, const std::function<void()>& step) = 0;  // by TKQAction
+};
+
+// One run of the loop itself, which enters the next iteration or ends the loop. AfterLoopStep tells what has
+// become of the attempt.
+bool RunLoopStep(TKQAction& loop, TLoopState& state, ILoopSteps& steps);
+void AfterLoopStep(TLoopState& state, bool result);
+bool HasNoMoreIterations(const TLoopState& state);  // as far as the state tells
+
 // Where the run goes from a loop, before or after its children. Before them it runs the event for the
 // iteration, if that has not run yet. A loop that could not enter its iteration is left, even when an output
 // monitor has made that a success.
@@ -35,11 +61,5 @@ void ChooseNextInLoop(TKQAction& loop, TLoopState& state, bool noMoreIterations,
 
 // The status text of a loop, for the inherited one.
 QString GetIteratorStatusText(const QString& inherited, const TLoopState& state, bool noMoreIterations);
-
-// The events of loops, which the class table of TKQBaseIterator lists. They raise when the script fails.
-void CallOnFirstRunScriptEvent(TKQAction& loop);
-void CallOnAfterInitialisationEvent(TKQAction& loop, int iterationCount);
-void CallOnBeforeEachIterationScript(TKQAction& loop, int iteration);
-void CallOnAfterEachIterationScript(TKQAction& loop, int iteration);
 
 }  // namespace Tarvo
