@@ -52,7 +52,8 @@ TStringList TKQCustomPropertySetObject::GetPropertyList() const {
 }
 
 bool TKQCustomPropertySetObject::HasProperty(const QString& name) const {
-  return FPropertyStore.FindProperty(name).has_value();
+  const bool isKept = GetObjectStates().Contains(TObjectState::osReading) && !IsDefined();
+  return isKept || FPropertyStore.FindProperty(name).has_value();
 }
 
 QString TKQCustomPropertySetObject::GetPropertyAsString(const QString& name, bool raise) const {
@@ -77,12 +78,17 @@ bool TKQCustomPropertySetObject::CanAcceptValue(const QString& name, const QStri
 }
 
 void TKQCustomPropertySetObject::UpdateProperty(const QString& name, const QString& value) {
-  FPropertyStore.SetText(name, value);
+  if (IsDefined())
+    FPropertyStore.SetText(name, value);
+  else
+    FKeptValues.Lock()->emplace_back(name, value);
 }
 
 void TKQCustomPropertySetObject::WriteProperties(ICustomPropertyWriter& writer) const {
   for (const TStoredProperty& property : FPropertyStore.GetProperties())
     writer.WriteProperty(property.GetName(), RuleOf(property).StoredAs, property.Text);
+  for (const auto& [name, text] : FKeptValues.Get())
+    writer.WriteProperty(name, TCustomPropType::ptString, text);
 }
 
 // Methods come first, then the values, then what all property sets have.

@@ -13,7 +13,7 @@ class TKQCustomPropertySetObject : public TKQPropertySetObject,
   static void Describe(TClass<TKQCustomPropertySetObject, TKQPropertySetObject>& c);
 
   void Setup(const TPropertySetDef& definition);
-  // Without a definition of that type, the set has no values.
+  // Without a definition of that type, the set has no values; those of a file stay in it.
   void SetTypeName(const QString& name);
   QString GetTypeName() const override { return FTypeName.Get(); }
   const TPropertyStore& GetPropertyStore() const { return FPropertyStore; }
@@ -36,10 +36,12 @@ class TKQCustomPropertySetObject : public TKQPropertySetObject,
 
  private:
   [[noreturn]] void FailNotFound(const QString& name) const;
+  bool IsDefined() const { return PropertySetTypeRegistry().GetPropertySetDef(GetTypeName()) != nullptr; }
   std::optional<TStoredProperty> FindValue(QStringView name) const;  // that scripts see under the name
 
   TGuarded<QString> FTypeName;
   TPropertyStore FPropertyStore;
+  TGuarded<std::vector<std::pair<QString, QString>>> FKeptValues;  // names and texts, of an unknown type
 };
 
 }  // namespace Tarvo

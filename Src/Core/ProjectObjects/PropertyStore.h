@@ -65,4 +65,10 @@ class TPropertyStore : public IDispatch {
   TGuarded<std::vector<TStoredProperty>> FProperties;
 };
 
+class IHasPropertyStore {
+ public:
+  virtual ~IHasPropertyStore() = default;
+  virtual std::shared_ptr<TPropertyStore> GetPropertyStore() const = 0;
+};
+
 }  // namespace Tarvo

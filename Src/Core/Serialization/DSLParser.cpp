@@ -154,7 +154,7 @@ void TDSLParser::SetValue(TSerializableObject& object, const TPropertyInfo* prop
 bool TDSLParser::MatchObjectWithRecovery(const TObjectPtr& parent, const TMember& member) {
   const TClassInfo* info = TSerializationRegistry::FindClass(member.Name).ClassType;
   if (!info && FUnknownDepth == 0) {
-    info = FindStandInClass(*parent, member.Name, [this] { return HasActionType(); });
+    info = FindStandInClass(*parent, member.Name, [this](QStringView value) { return HasValue(value); });
     if (info) ReportUnknownClass(member.Name, member.Place);
   }
   if (!info || FUnknownDepth > 0) return MatchUnknownObject(member);
@@ -168,12 +168,10 @@ bool TDSLParser::MatchObjectWithRecovery(const TObjectPtr& parent, const TMember
 }
 
 // Looks ahead, for an object whose name says nothing.
-bool TDSLParser::HasActionType() {
+bool TDSLParser::HasValue(QStringView name) {
   const QString& content = Lexer().GetContent();
   const qsizetype start = CurrentToken().GetStartPosition().Offset - 1;
-  const auto findNext = [&content](qsizetype from) {
-    return content.indexOf(ActionTypeValue, from, Qt::CaseInsensitive);
-  };
+  const auto findNext = [&](qsizetype from) { return content.indexOf(name, from, Qt::CaseInsensitive); };
   for (qsizetype place = findNext(start); place >= 0; place = findNext(place + 1)) {
     TTextReader reader(content.sliced(start, place - start));
     TDSLLexer lexer(reader);

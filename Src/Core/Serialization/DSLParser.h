@@ -81,7 +81,7 @@ class TDSLParser : public TBaseParser<TDSLLexer, TDSLASTNodeType, TDSLParserErro
   bool MatchScriptProperty(TSerializableObject& object, const TMember& member);
   bool MatchObjectWithRecovery(const TObjectPtr& parent, const TMember& member);
   bool MatchUnknownObject(const TMember& member);
-  bool HasActionType();
+  bool HasValue(QStringView name);
   bool ReadPropertyValue(QString& value);
   void ReadPropertyValueQuotedText(QString& value);
   bool ReadScriptProperty(QString& value);

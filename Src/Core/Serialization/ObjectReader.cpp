@@ -79,9 +79,11 @@ void ReadExtraValue(ICustomPropertyObject& object, const QString& name, const QS
 }
 
 const TClassInfo* FindStandInClass(const TSerializableObject& parent, const QString& name,
-                                   const std::function<bool()>& hasActionType) {
+                                   const std::function<bool(QStringView valueName)>& hasValue) {
+  if (name.startsWith(u"propertyset.", Qt::CaseInsensitive) && hasValue(u"custompropertysettypename"))
+    return TSerializationRegistry::FindClassByClassName(u"TKQCustomPropertySetObject"_s);
   if (!dynamic_cast<const IKQActionInternal*>(&parent)) return nullptr;
-  if (!name.startsWith(u"action.", Qt::CaseInsensitive) && !hasActionType()) return nullptr;
+  if (!name.startsWith(u"action.", Qt::CaseInsensitive) && !hasValue(u"actiontypeid")) return nullptr;
   return TSerializationRegistry::FindClass(u"action.userdefined"_s).ClassType;
 }
 

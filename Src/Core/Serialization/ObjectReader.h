@@ -23,11 +23,10 @@ void ReadValue(TSerializableObject& object, const TPropertyInfo& property, const
 void ReadExtraValue(ICustomPropertyObject& object, const QString& name, const QString& text,
                     const TTextPosition& place);
 
-// The class whose objects stand for actions of unknown ones, so that saving the project loses nothing. None:
-// it is no action, and has to be left out. An action has a name that tells, or a value of this name.
-inline constexpr QStringView ActionTypeValue = u"actiontypeid";
+// The class whose objects stand for those of an unknown one, so that saving the project loses nothing. None:
+// it has to be left out. Actions and property sets of packages have names that tell, or a value that does.
 const TClassInfo* FindStandInClass(const TSerializableObject& parent, const QString& name,
-                                   const std::function<bool()>& hasActionType);
+                                   const std::function<bool(QStringView valueName)>& hasValue);
 
 void ReportUnknownClass(const QString& name, const TTextPosition& place);
 void ReportMisplacedObject(const QString& name, const QString& parentName, const TTextPosition& place);

@@ -48,10 +48,9 @@ class TElementWriter final : public TObjectWriter {
 void ReadObject(const TXMLNode& element, const std::shared_ptr<TSerializableObject>& object,
                 const std::shared_ptr<TSerializableObject>& root);
 
-bool HasActionType(const TXMLNode& element) {
-  return std::ranges::any_of(element.GetElements(), [](const TXMLNode& member) {
-    return SameAscii(member.GetName(), ActionTypeValue);
-  });
+bool HasValue(const TXMLNode& element, QStringView name) {
+  return std::ranges::any_of(element.GetElements(),
+                             [name](const TXMLNode& member) { return SameAscii(member.GetName(), name); });
 }
 
 void ReadChild(const TXMLNode& element, const QString& name,
@@ -60,7 +59,8 @@ void ReadChild(const TXMLNode& element, const QString& name,
   const TTextPosition place = GetPlace(element);
   const TClassInfo* info = TSerializationRegistry::FindClass(name).ClassType;
   if (!info) {
-    info = FindStandInClass(*parent, name, [&element] { return HasActionType(element); });
+    info =
+        FindStandInClass(*parent, name, [&element](QStringView value) { return HasValue(element, value); });
     if (!info && !name.contains(u'.')) return ReportUnknownValue(*parent, name, place);
     ReportUnknownClass(name, place);
     if (!info) return;
