@@ -108,6 +108,21 @@ TEST_F(UserActions, GiveScriptsAContext) {
                           u"  Information: said 3 false"_s, u"The run has succeeded."_s));
 }
 
+TEST_F(UserActions, LogTheirPropertiesWithoutSecrets) {
+  TKQUserActionPackageDef package(u"Test"_s);
+  TKQUserActionDef& action = Add(package, u"Login"_s);
+  AddProperty(action, u"User"_s, ptString, u"me"_s);
+  AddProperty(action, u"Password"_s, ptString, u"secret"_s);
+  action.Properties.back().Encrypted = true;
+  SetScript(action, u"OnExecute", u"return true;"_s);
+  Load(package);
+  const auto lines = RunActions({}, Text(u"Login"_s, {u"logactionproperties = true"_s}));
+  EXPECT_THAT(lines,
+              Contains(testing::Truly([](const QString& line) { return line.endsWith(u"User = me"); })));
+  EXPECT_THAT(lines,
+              Not(Contains(testing::Truly([](const QString& line) { return line.contains(u"secret"); }))));
+}
+
 TEST_F(UserActions, SayWhyTheyFail) {
   TKQUserActionPackageDef package(u"Test"_s);
   SetScript(Add(package, u"Throws"_s), u"OnExecute", u"nothing.at.all();"_s);
@@ -158,6 +173,149 @@ TEST_F(UserActions, DescribeThemselves) {
     object->GetPropertyStore()->SetText(u"count", count);
     EXPECT_EQ(object->GetDescription(), text);
   }
+}
+
+// Loops.
+
+class UserLoops : public UserActions {
+ protected:
+  void Load(const QString& currentValue, const QString& items = u"abc"_s) const {
+    TKQUserActionPackageDef package(u"Test"_s);
+    TKQUserActionDef& action = Add(package, u"Each"_s, IteratorAction);
+    AddProperty(action, u"Variable"_s, ptString);
+    AddProperty(action, u"FailIfNoIterations"_s, ptBoolean);
+    SetScript(action, u"OnInitialiseIterator", u"for (const c of '"_s + items + u"') IteratorList.Add(c);"_s);
+    SetScript(action, u"OnGetCurrentValue", currentValue);
+    SetScript(action, u"IsVariableCompulsory", u"return true;"_s);
+    UserActions::Load(package);
+  }
+  static std::vector<QString> Run(const QStringList& properties, const QString& more = {}) {
+    return RunActions({{.Name = u"V"_s}},
+                      Text(u"Each"_s, properties,
+                           more + ActionText(u"action.comment"_s) +
+                               ActionText(u"action.group"_s, {u"description = \"Child %V%\""_s})));
+  }
+};
+
+TEST_F(UserLoops, GiveTheirItemsToTheChildren) {
+  Load(u"return IteratorList.Item(CurrentIteration - 1) + CurrentIteration;"_s);
+  const QString event = ActionText(
+      u"action.script"_s,
+      {u"name = OnAfterInitialisation"_s, u"script = \"Action.LogInfo('count ' + IterationCount);\""_s});
+  EXPECT_THAT(Run({u"as.variable = V"_s}, event),
+              ElementsAre(u"Each"_s, u"  Information: Iterator initialised with 3 items"_s,
+                          u"  Information: count 3"_s, u"  Child a1"_s, u"Each"_s, u"  Child b2"_s, u"Each"_s,
+                          u"  Child c3"_s, u"Each"_s, u"The run has succeeded."_s));
+}
+
+TEST_F(UserLoops, EndWhereAValueFails) {
+  Load(u"if (CurrentIteration == 2) throw new Error('bad'); return 'x';"_s);
+  const auto lines = Run({u"as.variable = V"_s});
+  EXPECT_EQ(std::ranges::count(lines, u"  Child x"_s), 1);
+  EXPECT_THAT(lines, Contains(u"  Error: Error Executing script : OnGetCurrentValue"_s));
+  EXPECT_EQ(lines.back(), u"The run has failed."_s);
+}
+
+TEST_F(UserLoops, SayWhatIsMissing) {
+  Load(u"return '';"_s, {});
+  const struct {
+    QStringList Properties;
+    QString Message;
+  } cases[] = {
+      {{u"as.failifnoiterations = True"_s}, u"Failing because there are no iterations to perform."_s},
+      {{}, u"No variable has been set for the iterator."_s},
+      {{u"as.variable = None"_s}, u"Iterator variable None has not been defined."_s}};
+  for (const auto& [properties, message] : cases) {
+    const auto lines = Run(properties);
+    EXPECT_THAT(lines, Contains(u"  Error: "_s + message));
+    EXPECT_EQ(lines.back(), u"The run has failed."_s);
+  }
+  EXPECT_EQ(Run({u"as.variable = V"_s}).back(), u"The run has succeeded."_s);
+}
+
+// Programs.
+
+TEST_F(UserActions, RunPrograms) {
+  TKQUserActionPackageDef package(u"Test"_s);
+  TKQUserActionDef& action = Add(package, u"Shell"_s, ExecuteProgramAction);
+  AddProperty(action, u"Command"_s, ptString);
+  AddProperty(action, u"Live"_s, ptBoolean);
+  AddProperty(action, u"Path"_s, ptString, u"%SHELLPATH%"_s);
+  SetScript(action, u"GetExecutablePath", u"return Context.PropertyStore.Path;"_s);
+  SetScript(action, u"GetStartDir", {});
+  SetScript(action, u"GetEnvironmentBlock",
+            u"EnvironmentBlock.Clear(); EnvironmentBlock.AddOrSet('A', 'b c');"_s);
+  SetScript(action, u"GetCommandLine", u"CommandLine.AddArgument('-c', Context.PropertyStore.Command, 4);"_s);
+  SetScript(action, u"BeforeExecute", u"LiveCapture = Context.PropertyStore.Live;"_s);
+  SetScript(action, u"OnInterpretResult", u"return iRes == 3;"_s);
+  SetScript(action, u"OnSuccess", u"Context.SendLogMessage('Good ' + iRes); return true;"_s);
+  SetScript(action, u"OnFailure", u"Context.SendLogMessage('Bad ' + iRes); return false;"_s);
+  SetScript(action, u"OnStdOut", u"Context.SendLogMessage('<' + Data + '>');"_s);
+  SetScript(action, u"OnStdErr", u"Context.SendLogMessage('!' + Data + '!');"_s);
+  Load(package);
+  const auto run = [](const QStringList& properties) {
+    return RunActions({{.Name = u"SHELLPATH"_s, .DefaultValue = u"/bin/sh"_s}}, Text(u"Shell"_s, properties));
+  };
+  EXPECT_THAT(run({u"as.command = \"echo \\\"$A$HOME\\\"; [ -e sh ] && exit 3\""_s}),
+              ElementsAre(u"Shell"_s, u"  Information: <b c>"_s, u"  Information: Good 3"_s,
+                          u"The run has succeeded."_s));
+  EXPECT_THAT(
+      run({u"as.command = \"echo x >&2\""_s, u"as.live = True"_s}),
+      ElementsAre(u"Shell"_s, u"  Information: !x!"_s, u"  Information: Bad 0"_s, u"The run has failed."_s));
+  EXPECT_THAT(run({u"as.path = /no/sh"_s}),
+              Contains(u"  Error: File not found at the provided executable path (/no/sh)"_s));
+  EXPECT_THAT(run({u"as.path = %NOTHING%"_s}), Contains(testing::Truly([](const QString& line) {
+                return line.startsWith(u"  Error: Error expanding Executable Path : ");
+              })));
+}
+
+// Native classes.
+
+class TNativeAction : public ICustomActionBackend, public ICustomAction {
+ public:
+  bool Validate(TCustomActionValidateContext& context) override {
+    context.AddError(u"Where"_s, u"here"_s);
+    return false;
+  }
+  bool Execute(TCustomActionExecuteContext& context) override {
+    context.SendLogMessage(u"Native"_s, TStatusTag::Success);
+    Kept = Self(context);
+    return true;
+  }
+  bool GetCanTerminate() override { return false; }
+  void Terminate(TCustomActionExecuteContext&) override {}
+
+  static inline std::shared_ptr<TCustomActionExecuteContext> Kept;
+};
+
+TEST_F(UserActions, CanBeNativeClasses) {
+  Platform::RegisterComponent(u"Test.Native"_s, []() -> std::shared_ptr<Platform::IComponent> {
+    return std::make_shared<TNativeAction>();
+  });
+  const auto run = [this](const QString& progID, TKQUserActionBaseType type = StandardAction) {
+    TKQUserActionPackageDef package(u"Test"_s);
+    TKQUserActionDef& action = Add(package, u"Native"_s, type);
+    action.SetActionImplType(TKQUserActionImplType::atComObject);
+    action.ProgID = progID;
+    Load(package);
+    return RunActions({}, Text(u"Native"_s));
+  };
+  const QString failed = u"The run has failed."_s;
+  EXPECT_THAT(run(u"test.native"_s),
+              ElementsAre(u"Native"_s, u"  Success: Native"_s, u"The run has succeeded."_s));
+  EXPECT_EQ(MessageOf([] { TNativeAction::Kept->GetEnabled(); }),
+            u"The call for which this action was available is over"_s);
+  TNativeAction::Kept = nullptr;
+  EXPECT_THAT(
+      run(u"No.Such"_s),
+      ElementsAre(u"Native"_s,
+                  u"  Error: Error executing action : No class is registered under the ProgID No.Such"_s,
+                  failed));
+  EXPECT_THAT(run({}), ElementsAre(u"Native"_s, u"  Error: ProgID not set in Action definition!"_s, failed));
+  EXPECT_THAT(
+      run(u"Test.Native"_s, IteratorAction),
+      ElementsAre(u"Native"_s, u"  Error: Action does not implement IKQCustomIteratorAction interface!"_s,
+                  failed));
 }
 
 // What a process without the package makes of a project.
@@ -277,6 +435,19 @@ TEST_F(MissingTypes, WorkAgainWhenTheyAreBack) {
   EXPECT_EQ(Saved(*opened, u"b.orp5"_s), before);
   EXPECT_EQ(root->GetChildAction(0)->GetDescription(), u"Flaky"_s);
   EXPECT_EQ(root->GetChildAction(1)->GetDescription(), u"Flaky!"_s);
+}
+
+TEST_F(MissingTypes, CanBePropertySets) {
+  const QString set =
+      ActionText(u"propertyset.gone"_s, {u"custompropertysettypename = Gone"_s, u"as.build = 7"_s});
+  testing::internal::CaptureStderr();
+  const auto opened =
+      Open(Project(ActionText(u"action.propertyset.define"_s, {u"propertysetname = P"_s}, set)));
+  EXPECT_TRUE(testing::internal::GetCapturedStderr().starts_with("class : propertyset.gone not registered"));
+  const QString text = Saved(*opened, u"b.orp5"_s);
+  EXPECT_TRUE(text.contains(u"propertyset.gone"_s));
+  EXPECT_TRUE(text.contains(u"custompropertysettypename = Gone"_s));
+  EXPECT_TRUE(text.contains(u"as.build = 7"_s));
 }
 
 }  // namespace

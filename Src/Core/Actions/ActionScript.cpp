@@ -15,6 +15,15 @@ TScriptParam* TScriptParams::FindByName(QStringView name) {
   return found == end() ? nullptr : &*found;
 }
 
+TScriptParams GetScriptParams(const TEventInfo& event) {
+  TScriptParams params = {{u"Action"_s}};
+  for (const TEventParameter& parameter : event.Parameters)
+    params.push_back({QString::fromLatin1(parameter.Name),
+                      parameter.IsByReference ? TScriptParamType::ptVar : TScriptParamType::ptConst,
+                      QString::fromLatin1(parameter.TypeName)});
+  return params;
+}
+
 // What is stored.
 
 void TBuildScript::Describe(TClass<TBuildScript, TSerializableObject>& c) {

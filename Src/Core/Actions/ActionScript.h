@@ -10,6 +10,7 @@
 namespace Tarvo {
 
 class TKQAction;
+struct TEventInfo;
 
 // One parameter, as the script sees it.
 struct TScriptParam {
@@ -25,6 +26,8 @@ class TScriptParams : public std::vector<TScriptParam> {
   using std::vector<TScriptParam>::vector;
   TScriptParam* FindByName(QStringView name);  // none when there is none
 };
+
+TScriptParams GetScriptParams(const TEventInfo& event);  // "Action" and those that the event has
 
 // A script of an action, named after the event that runs it, or the condition of a breakpoint.
 class TBuildScript : public TSerializableObject {

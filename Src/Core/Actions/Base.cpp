@@ -354,12 +354,7 @@ void TKQAction::SetDefaultScriptLang(const QString& language) {
 
 void TKQAction::InitialiseScriptParams(const TBuildScript& script, TScriptParams& params) const {
   const TEventInfo* const event = GetClass().FindEvent(script.GetName());
-  if (!event) return;
-  params = {{u"Action"_s}};
-  for (const TEventParameter& parameter : event->Parameters)
-    params.push_back({QString::fromLatin1(parameter.Name),
-                      parameter.IsByReference ? TScriptParamType::ptVar : TScriptParamType::ptConst,
-                      QString::fromLatin1(parameter.TypeName)});
+  if (event) params = GetScriptParams(*event);
 }
 
 void TKQAction::CreateBreakPoint() {

@@ -7,6 +7,7 @@
 #include "Actions/OutputMonitor.h"
 #include "Actions/Run.h"
 #include "Actions/StatusMessage.h"
+#include "ProjectObjects/PropertyStore.h"
 #include "Utils/Objects/ClassInfo.h"
 #include "Utils/Objects/Rtti.h"
 #include "Utils/Strings.h"
@@ -196,17 +197,22 @@ void TKQAction::TRun::LogProperties() {
   try {
     TStringList hidden;
     FAction.GetHiddenProperties(hidden);
+    const auto log = [this](const QString& name, QString value) {
+      if (value.size() > maxLength) value = value.first(maxLength) + u"..."_s;
+      FastReplaceChar(value, u'\r', u' ');
+      FastReplaceChar(value, u'\n', u' ');
+      FAction.LogInfo(name + u" = "_s + value);
+    };
     for (const TPropertyInfo* property : FAction.GetClass().GetSortedProperties()) {
       const bool isLogged = property->IsPublished() && !property->IsReadOnly() &&
                             !property->IsSecret(FAction) && property->IsStored(FAction) &&
                             !hidden.Contains(property->GetName());
-      if (!isLogged) continue;
-      QString value = GetPropAsString(FAction, property);
-      if (value.size() > maxLength) value = value.first(maxLength) + u"..."_s;
-      FastReplaceChar(value, u'\r', u' ');
-      FastReplaceChar(value, u'\n', u' ');
-      FAction.LogInfo(property->GetName() + u" = "_s + value);
+      if (isLogged) log(property->GetName(), GetPropAsString(FAction, property));
     }
+    if (const auto* const defined = dynamic_cast<const IHasPropertyStore*>(&FAction))
+      for (const TStoredProperty& property : defined->GetPropertyStore()->GetProperties())
+        if (!property.Definition->Encrypted && !hidden.Contains(property.GetName()))
+          log(property.GetName(), property.Text);
   } catch (const std::exception&) {
     FAction.LogError(u"Error logging action properties: "_s + CurrentExceptionMessage());
   }

@@ -28,12 +28,6 @@ class IKQActionValidation {
   virtual void AddOptionsValidationError(const QString& message, const TKQOptionsObject& options) = 0;
 };
 
-class IHasPropertyStore {
- public:
-  virtual ~IHasPropertyStore() = default;
-  virtual std::shared_ptr<TPropertyStore> GetPropertyStore() const = 0;
-};
-
 // One event of an action, with the values that its script gets and those that it has left.
 class TKQCustomScriptEventWrapper : public TObject {
  public:

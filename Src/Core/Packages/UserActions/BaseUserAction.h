@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "Actions/LoopState.h"
 #include "Packages/ActionDef.h"
 #include "Packages/UserActions/Interfaces.h"
 #include "Serialization/KeptValues.h"
@@ -29,6 +30,8 @@ class TKQBaseUserAction : public TKQAction,
                           public IHasPropertyStore,
                           public IKQTimeoutAction,
                           public IDecisionAction,
+                          public IKQIteratorAction,
+                          public IKQActionNeedsRuntimeReset,
                           public IActionRenameVariableReferences {
  public:
   static void Describe(TClass<TKQBaseUserAction, TKQAction>& c);
@@ -60,6 +63,16 @@ class TKQBaseUserAction : public TKQAction,
 
   // For scripts: a method of the class in the assembly that implements the type.
   TVariant InvokeAssemblyMethod(const QString& name, const TVariant& parameter);
+  bool GetTimedOut() const override { return FTimedOut; }
+
+  // Loops.
+  void ExitLoop() override { FLoop.ExitCalled = true; }
+  bool IsLoopAction() const override { return GetBaseActionType() == TKQUserActionBaseType::IteratorAction; }
+  int GetCurrentIteration() const { return FLoop.CurrentIteration; }  // from 1
+  int GetIterationCount() const { return FLoop.IterationCount; }
+  void SetIterationCount(int count);
+  void Reset() override;
+  QString GetStatusText() const override;
 
   // Decisions.
   bool TestResult() const override { return FDecision; }
@@ -124,6 +137,9 @@ class TKQBaseUserAction : public TKQAction,
 
   std::shared_ptr<ICustomActionBackend> CreateBackend();
   bool ExecuteBackend(const std::shared_ptr<TCustomActionExecuteContext>& context);
+  bool RunStep(ICustomIteratorAction& backend, TCustomActionExecuteContext& context);
+  bool RunProgram(ICustomExecuteAction& backend, TCustomActionExecuteContext& context);
+  void ShowInInjectedAction();
   template <class TFacet, class F>
   void CallDesignTime(F call);
   void TellLoaded();
@@ -141,7 +157,9 @@ class TKQBaseUserAction : public TKQAction,
 
   quint32 FTimeoutLength = 2;  // in minutes
   bool FEnableTimeout = false, FTerminateOnTimeout = true;
-  bool FDecision = false;
+  bool FDecision = false, FTimedOut = false;
+  TLoopState FLoop;
+  std::shared_ptr<TStringsObject> FIteratorList;         // the items of a loop
   TKQActionValidationError* FValidationError = nullptr;  // while it is validated
   TGuarded<TRunningBackend> FRunning;
 };

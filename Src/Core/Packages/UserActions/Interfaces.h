@@ -4,15 +4,22 @@
 #pragma once
 
 #include "Packages/UserActions/ActionInfo.h"
+#include "Packages/UserActions/ScriptObjects.h"
+#include "Platform/Components.h"
+#include "Process/CommandLineBuilder.h"
 
 namespace Tarvo {
 
 class TKQUserActionDef;
 
-class ICustomActionBackend {
- public:
-  virtual ~ICustomActionBackend() = default;
-};
+// The object itself. A plug-in registers the factory of a native class under the ProgID that the package
+// names:
+//
+//   class TSignAction : public ICustomActionBackend, public ICustomAction { ... };
+//   Platform::RegisterComponent(u"Example.Sign"_s, [] -> std::shared_ptr<Platform::IComponent> {
+//     return std::make_shared<TSignAction>();
+//   });
+using ICustomActionBackend = Platform::IComponent;
 
 // Standard actions and decisions. What fails says why by an exception.
 class ICustomAction {
@@ -22,6 +29,45 @@ class ICustomAction {
   virtual bool Execute(TCustomActionExecuteContext& context) = 0;  // the result, or the decision
   virtual bool GetCanTerminate() = 0;
   virtual void Terminate(TCustomActionExecuteContext& context) = 0;  // from another thread, during Execute
+};
+
+// Loops. The items stay with the action from step to step.
+class ICustomIteratorAction {
+ public:
+  using TItems = std::shared_ptr<TStringsObject>;
+
+  virtual ~ICustomIteratorAction() = default;
+  virtual bool Validate(TCustomActionValidateContext& context) = 0;
+  virtual bool OnInitialiseIterator(TCustomActionExecuteContext& context, const TItems& items) = 0;
+  virtual TVariant OnGetCurrentValue(TCustomActionExecuteContext& context, const TItems& items,
+                                     int currentIteration) = 0;  // from 1
+  virtual bool IsVariableCompulsory(TCustomActionExecuteContext& context) = 0;
+};
+
+// How a program runs. Without live capture, its output comes as one text at the end.
+struct TProgramFlags {
+  bool RedirectStdOut = true, RedirectStdErr = false, LiveCapture = false;
+  bool HideWindow = true, WaitForCompletion = true;
+};
+
+// Actions that run a program. False: the action fails.
+class ICustomExecuteAction {
+ public:
+  virtual ~ICustomExecuteAction() = default;
+  virtual bool Validate(TCustomActionValidateContext& context) = 0;
+  virtual QString GetExecutable(TCustomActionExecuteContext& context) = 0;  // variables are expanded
+  virtual void CheckExecutable(const QString& /*path*/) {}                  // when they are
+  virtual QString GetStartDir(TCustomActionExecuteContext& context) = 0;    // empty: that of the program
+  virtual void GetEnvironmentBlock(TCustomActionExecuteContext& /*context*/,
+                                   TCustomEnvironmentBlock& /*block*/) {}
+  virtual bool GetCommandLine(TCustomActionExecuteContext& context, TCommandLine& line) = 0;
+  virtual bool BeforeExecute(TCustomActionExecuteContext& context, TCommandLine& line,
+                             TProgramFlags& flags) = 0;
+  virtual void OnStdOut(TCustomActionExecuteContext& context, const QString& text) = 0;
+  virtual void OnStdErr(TCustomActionExecuteContext& context, const QString& text) = 0;
+  virtual bool InterpretResult(TCustomActionExecuteContext& context, int exitCode) = 0;
+  virtual bool OnSuccess(TCustomActionExecuteContext& context, int exitCode) = 0;
+  virtual bool OnFailure(TCustomActionExecuteContext& context, int exitCode) = 0;
 };
 
 // What happens while people edit the action.

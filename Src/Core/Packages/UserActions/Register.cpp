@@ -2,6 +2,7 @@
 
 #include "Packages/Service.h"
 #include "Packages/UserActions/BaseUserAction.h"
+#include "Packages/UserActions/ClassBackend.h"
 #include "Packages/UserActions/ScriptBackend.h"
 #include "Serialization/Registry.h"
 
@@ -28,6 +29,7 @@ void RegisterCustomActionBackend(TKQUserActionImplType type, TCustomActionBacken
 void RegisterUserActions() {
   TSerializationRegistry::RegisterClass<TKQBaseUserAction>();
   RegisterCustomActionBackend(TKQUserActionImplType::atScript, CreateScriptBackend);
+  RegisterCustomActionBackend(TKQUserActionImplType::atComObject, CreateClassBackend);
   RegisterCustomActionBackend(TKQUserActionImplType::atRuntimeScript, CreateScriptBackend);
 }
 

@@ -1,8 +1,11 @@
 #include "Packages/UserActions/ScriptBackend.h"
 
+#include <QFileInfo>
+
 #include "Packages/Service.h"
 #include "ProjectObjects/StringsObject.h"
 #include "Scripting/Interfaces.h"
+#include "Utils/Path.h"
 
 namespace Tarvo {
 
@@ -17,6 +20,10 @@ class TScriptRun {
     if (TScriptParam* const param = FScript.Params.FindByName(name)) param->Value = value;
     return *this;
   }
+  TVariant Get(QStringView name) {
+    const TScriptParam* const param = FScript.Params.FindByName(name);
+    return param ? param->Value : TVariant();
+  }
   TPackageScript& GetScript() { return FScript; }
   const TVariant& GetResult() const { return FScript.Result; }
 
@@ -26,6 +33,8 @@ class TScriptRun {
 
 class TScriptBackend : public ICustomActionBackend,
                        public ICustomAction,
+                       public ICustomIteratorAction,
+                       public ICustomExecuteAction,
                        public ICustomActionDesignTime,
                        public ICustomActionRenameVariables {
  public:
@@ -49,6 +58,82 @@ class TScriptBackend : public ICustomActionBackend,
     }
   }
 
+  // Loops.
+  bool OnInitialiseIterator(TCustomActionExecuteContext& context, const TItems& items) override {
+    TScriptRun script = GetScript(u"OnInitialiseIterator"_s);
+    script.Set(u"IteratorList", std::shared_ptr<IDispatch>(items));
+    return Run(script, context) && script.GetResult().ToBoolean();
+  }
+  TVariant OnGetCurrentValue(TCustomActionExecuteContext& context, const TItems& items,
+                             int currentIteration) override {
+    TScriptRun script = GetScript(u"OnGetCurrentValue"_s);
+    script.Set(u"IteratorList", std::shared_ptr<IDispatch>(items));
+    script.Set(u"CurrentIteration", qint32(currentIteration));
+    if (!Run(script, context)) throw EFailAction(QString());  // the log has the reason
+    return script.GetResult();
+  }
+  bool IsVariableCompulsory(TCustomActionExecuteContext& context) override {
+    TScriptRun script = GetScript(u"IsVariableCompulsory"_s);
+    if (!Run(script, context)) throw EException(u"IsVariableCompulsory script failed."_s);
+    return script.GetResult().ToBoolean();
+  }
+
+  // Programs.
+  QString GetExecutable(TCustomActionExecuteContext& context) override {
+    const QString path = GetText(u"GetExecutablePath"_s, context, u"GetExecutablePath failed."_s);
+    if (path.isEmpty()) throw EFailAction(u"No path to the executable has been provided."_s);
+    return path;
+  }
+  void CheckExecutable(const QString& path) override {
+    if (!QFileInfo::exists(ToHostPath(path)))
+      throw EFailAction(Format(u"File not found at the provided executable path (%s)", path));
+  }
+  QString GetStartDir(TCustomActionExecuteContext& context) override {
+    return GetText(u"GetStartDir"_s, context, u"GetStartDir script failed."_s);
+  }
+  void GetEnvironmentBlock(TCustomActionExecuteContext& context, TCustomEnvironmentBlock& block) override {
+    if (!HasScript(u"GetEnvironmentBlock")) return;
+    TScriptRun script = GetScript(u"GetEnvironmentBlock"_s);
+    script.Set(u"EnvironmentBlock", std::shared_ptr<IDispatch>(Self(block)));
+    if (!Run(script, context)) throw EFailAction(u"GetEnvironmentVars script failed."_s);
+  }
+  bool GetCommandLine(TCustomActionExecuteContext& context, TCommandLine& line) override {
+    TScriptRun script = GetScript(u"GetCommandLine"_s);
+    script.Set(u"CommandLine", std::shared_ptr<IDispatch>(Self(line)));
+    return Run(script, context) && script.GetResult().ToBoolean();
+  }
+  bool BeforeExecute(TCustomActionExecuteContext& context, TCommandLine& line,
+                     TProgramFlags& flags) override {
+    flags.RedirectStdErr = true;
+    const std::pair<QStringView, bool&> values[] = {{u"RedirectStdOut", flags.RedirectStdOut},
+                                                    {u"RedirectStdErr", flags.RedirectStdErr},
+                                                    {u"LiveCapture", flags.LiveCapture},
+                                                    {u"HideWindow", flags.HideWindow},
+                                                    {u"WaitForCompletion", flags.WaitForCompletion}};
+    TScriptRun script = GetScript(u"BeforeExecute"_s);
+    script.Set(u"CommandLine", std::shared_ptr<IDispatch>(Self(line)));
+    for (const auto& [name, value] : values) script.Set(name, value);
+    if (!Run(script, context) || !script.GetResult().ToBoolean()) return false;
+    for (const auto& [name, value] : values) value = script.Get(name).ToBoolean();
+    return true;
+  }
+  void OnStdOut(TCustomActionExecuteContext& context, const QString& text) override {
+    TellOutput(u"OnStdOut"_s, context, text);
+  }
+  void OnStdErr(TCustomActionExecuteContext& context, const QString& text) override {
+    TellOutput(u"OnStdErr"_s, context, text);
+  }
+  bool InterpretResult(TCustomActionExecuteContext& context, int exitCode) override {
+    return JudgeExitCode(u"OnInterpretResult"_s, context, exitCode);
+  }
+  bool OnSuccess(TCustomActionExecuteContext& context, int exitCode) override {
+    return JudgeExitCode(u"OnSuccess"_s, context, exitCode);
+  }
+  bool OnFailure(TCustomActionExecuteContext& context, int exitCode) override {
+    return JudgeExitCode(u"OnFailure"_s, context, exitCode);
+  }
+
+  // Editing.
   void OnLoaded(TCustomActionDesignTimeContext& context) override { RunOptional(u"OnLoaded"_s, context); }
   void OnPropertiesChanged(TCustomActionDesignTimeContext& context) override {
     RunOptional(u"OnPropertiesChanged"_s, context);
@@ -71,6 +156,22 @@ class TScriptBackend : public ICustomActionBackend,
     const TKQUserScriptDef* const script = FDefinition->Scripts.Find(name);
     if (!script) throw EException(name + u" Script not found!"_s);
     return TScriptRun(*script);
+  }
+
+  QString GetText(const QString& name, TCustomActionExecuteContext& context, const QString& failure) {
+    TScriptRun script = GetScript(name);
+    if (HasScript(name) && !Run(script, context)) throw EFailAction(failure);
+    const bool isText = script.GetResult().GetKind() != TVariant::TKind::Boolean;  // else it has given none
+    return isText ? script.GetResult().ToText() : QString();
+  }
+  void TellOutput(const QString& name, TCustomActionExecuteContext& context, const QString& text) {
+    if (!HasScript(name)) return;
+    TScriptRun script = GetScript(name);
+    Run(script.Set(u"Data", text), context);
+  }
+  bool JudgeExitCode(const QString& name, TCustomActionExecuteContext& context, int exitCode) {
+    TScriptRun script = GetScript(name);
+    return Run(script.Set(u"iRes", qint32(exitCode)), context) && script.GetResult().ToBoolean();
   }
 
   void RunOptional(const QString& name, TCustomActionDesignTimeContext& context) {

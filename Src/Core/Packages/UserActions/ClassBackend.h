@@ -1,0 +1,11 @@
+#pragma once
+
+#include "Packages/UserActions/Interfaces.h"
+
+namespace Tarvo {
+
+// Action types that a native class of a plug-in implements.
+std::shared_ptr<ICustomActionBackend> CreateClassBackend(
+    TKQAction& action, const std::shared_ptr<const TKQUserActionDef>& definition);
+
+}  // namespace Tarvo

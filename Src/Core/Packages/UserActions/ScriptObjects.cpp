@@ -1,0 +1,56 @@
+#include "Packages/UserActions/ScriptObjects.h"
+
+#include "ProjectObjects/StringsObject.h"
+#include "Utils/Objects/ClassTable.h"
+
+namespace Tarvo {
+
+void TCustomEnvironmentBlock::Describe(TClass<TCustomEnvironmentBlock, TObject>& c) {
+  using T = TCustomEnvironmentBlock;
+  c.Method("Clear", &T::Clear);
+  c.Method("LoadCurrentEnvironmentBlock", &T::LoadCurrentEnvironmentBlock);
+  c.Method("AddOrSet", &T::AddOrSet).Parameters({"Name", "Value"});
+  c.Method("RemoveVariable", &T::RemoveVariable).Parameters({"Name"});
+  c.Method("PrivateGetEnvironmentVars", &T::GetEnvironmentVars);
+  c.Method("PrivateGetIsAltered", &T::GetIsAltered);
+}
+
+void TCustomEnvironmentBlock::Clear() {
+  FIsAltered = true;
+  FEnvironmentBlock.Clear();
+}
+
+void TCustomEnvironmentBlock::LoadCurrentEnvironmentBlock() {
+  FIsAltered = true;
+  FEnvironmentBlock.LoadCurrentEnvironmentBlock();
+}
+
+void TCustomEnvironmentBlock::AddOrSet(const QString& name, const QString& value) {
+  FIsAltered = true;
+  FEnvironmentBlock.AddOrSet(name, value);
+}
+
+void TCustomEnvironmentBlock::RemoveVariable(const QString& name) {
+  FEnvironmentBlock.RemoveVariable(name);
+  FIsAltered = true;
+}
+
+std::shared_ptr<TStringsObject> TCustomEnvironmentBlock::GetEnvironmentVars() const {
+  const auto lines = New<TStringsObject>();
+  lines->SetText(FEnvironmentBlock.GetEnvironmentBlockText());
+  return lines;
+}
+
+void TCustomEnvironmentBlock::SetEnvironment(const TStringsObject& values) {
+  FEnvironmentBlock.ApplyValues(values.GetItems());
+}
+
+void TKQCustomActionMessageImpl::Describe(TClass<TKQCustomActionMessageImpl, TObject>& c) {
+  using T = TKQCustomActionMessageImpl;
+  c.Method("Get_Name", &T::GetName);
+  c.Method("Set_Name", &T::SetName).Parameters({"Name"});
+  c.Method("Get_Params", &T::GetParams);
+  c.Method("Set_Params", &T::SetParams).Parameters({"Params"});
+}
+
+}  // namespace Tarvo

@@ -1,0 +1,46 @@
+// Objects that actions and their implementations hand to each other.
+#pragma once
+
+#include "Process/Environment.h"
+#include "Utils/Objects/Object.h"
+
+namespace Tarvo {
+
+class TStringsObject;
+
+// The environment of a program that an action will run. It counts only when somebody has changed it.
+class TCustomEnvironmentBlock : public TObject {
+ public:
+  static void Describe(TClass<TCustomEnvironmentBlock, TObject>& c);
+
+  void Clear();
+  void LoadCurrentEnvironmentBlock();  // that of the engine
+  void AddOrSet(const QString& name, const QString& value);
+  void RemoveVariable(const QString& name);
+
+  bool GetIsAltered() const { return FIsAltered; }
+  std::shared_ptr<TStringsObject> GetEnvironmentVars() const;  // lines NAME=VALUE
+  void SetEnvironment(const TStringsObject& values);           // the same, and no change
+  const TEnvBlock& GetBlock() const { return FEnvironmentBlock; }
+
+ private:
+  TEnvBlock FEnvironmentBlock;
+  bool FIsAltered = false;
+};
+
+// What one action sends to the mailbox of another. Both agree on the form of the parameters.
+class TKQCustomActionMessageImpl : public TObject {
+ public:
+  static void Describe(TClass<TKQCustomActionMessageImpl, TObject>& c);
+  explicit TKQCustomActionMessageImpl(QString name) : FName(std::move(name)) {}
+
+  const QString& GetName() const { return FName; }
+  void SetName(const QString& name) { FName = name; }
+  const QString& GetParams() const { return FParams; }
+  void SetParams(const QString& params) { FParams = params; }
+
+ private:
+  QString FName, FParams;
+};
+
+}  // namespace Tarvo

@@ -1,0 +1,78 @@
+#include "Packages/UserActions/UserProgram.h"
+
+#include "Utils/Path.h"
+#include "Utils/Strings.h"
+
+namespace Tarvo {
+
+namespace {
+
+// A process gets the variables of the engine and these lines, in which an empty value removes one.
+TStringList DescribeEnvironment(const TCustomEnvironmentBlock& block) {
+  const TStringList lines = TStringList::FromText(block.GetBlock().GetEnvironmentBlockText());
+  TStringList result;
+  for (const QString& line : TStringList::FromText(TEnvBlock().GetEnvironmentBlockText()))
+    result.push_back(line.section(u'=', 0, 0) + u'=');
+  result.insert(result.end(), lines.begin(), lines.end());
+  return result;
+}
+
+}  // namespace
+
+QString GetEncodingOfCodePage(quint32 codePage) {
+  if (codePage <= 1) return {};
+  if (codePage == 65001) return u"UTF-8"_s;
+  if (codePage == 1200) return u"UTF-16LE"_s;
+  return (codePage >= 1250 && codePage <= 1258 ? u"windows-"_s : u"cp"_s) + QString::number(codePage);
+}
+
+bool TUserProgram::Prepare(TKQProcess& process) {
+  const auto action = FContext.GetAction();
+  QString path;
+  if (!action->TryExpandExpression(u"Executable Path"_s, FBackend.GetExecutable(FContext), path, false))
+    return false;
+  path = StripQuotes(Trim(path).toString());
+  if (path.isEmpty()) throw EFailAction(u"Executable Path not set"_s);
+  FBackend.CheckExecutable(path);
+  const QString folder = FBackend.GetStartDir(FContext);
+
+  const auto environment = New<TCustomEnvironmentBlock>();
+  FBackend.GetEnvironmentBlock(FContext, *environment);
+  const auto line = New<TCommandLine>();
+  if (!FBackend.GetCommandLine(FContext, *line)) return false;
+  if (!FBackend.BeforeExecute(FContext, *line, FFlags)) return false;
+
+  for (int i = 0; i < line->GetCount(); ++i) {
+    const TArgument& argument = *line->GetArgument(i);
+    if (argument.IsPassword())
+      action->AddSecret(argument.GetValue().isEmpty() ? argument.GetName() : argument.GetValue());
+  }
+  process.SetExecutable(path);
+  process.SetStartDir(folder.isEmpty() ? ExtractFilePath(path) : folder);
+  process.SetParams(*line);
+  if (environment->GetIsAltered()) process.GetEnvironmentVariables() = DescribeEnvironment(*environment);
+  process.SetWaitForCompletion(FFlags.WaitForCompletion);
+  process.SetRedirectStdOut(FFlags.WaitForCompletion && FFlags.RedirectStdOut);
+  process.SetRedirectStdErr(FFlags.WaitForCompletion && FFlags.RedirectStdErr);
+  return true;
+}
+
+void TUserProgram::Run(TKQProcess& process) {
+  const bool hasOutput = process.GetRedirectStdOut() || process.GetRedirectStdErr();
+  if (!hasOutput) {
+    process.Execute();
+  } else if (FFlags.LiveCapture) {
+    process.Execute(this);
+  } else {
+    TStringList lines;
+    process.ExecuteToStrings(lines);
+    FBackend.OnStdOut(FContext, lines.Join(u"\r\n"));
+  }
+}
+
+bool TUserProgram::Judge(int exitCode) {
+  return FBackend.InterpretResult(FContext, exitCode) ? FBackend.OnSuccess(FContext, exitCode)
+                                                      : FBackend.OnFailure(FContext, exitCode);
+}
+
+}  // namespace Tarvo
