@@ -6,7 +6,9 @@
 #include "Packages/UserActions/BaseUserAction.h"
 #include "Packages/UserActions/Register.h"
 #include "Project/ApplicationInstance.h"
+#include "ProjectObjects/StringsObject.h"
 #include "RunActions.h"
+#include "Serialization/TRXML.h"
 #include "Support.h"
 #include "Utils/Files/Files.h"
 
@@ -208,6 +210,24 @@ TEST_F(UserLoops, GiveTheirItemsToTheChildren) {
                           u"  Child c3"_s, u"Each"_s, u"The run has succeeded."_s));
 }
 
+TEST_F(UserLoops, CanBeLeftAndEnteredAgain) {
+  Load(u"return IteratorList.Item(CurrentIteration - 1);"_s);
+  const QString leave =
+      ActionText(u"action.ifthen"_s,
+                 {u"lhsstoragestring = %V%"_s, u"rhsstoragestring = b"_s, u"operatorsstoragestring = \\="_s},
+                 ActionText(u"action.loop.exit"_s));
+  const QString outer =
+      ActionText(u"action.forloop"_s, {u"kqvariable = I"_s, u"tovalue = 1"_s},
+                 Text(u"Each"_s, {u"as.variable = V"_s},
+                      ActionText(u"action.group"_s, {u"description = \"%I%%V%\""_s}) + leave));
+  const auto lines = RunActions({{.Name = u"V"_s}, {.Name = u"I"_s}}, outer);
+  std::vector<QString> turns;
+  for (const QString& line : lines)
+    if (Trim(line).size() == 2) turns.push_back(Trim(line).toString());
+  EXPECT_THAT(turns, ElementsAre(u"0a"_s, u"0b"_s, u"1a"_s, u"1b"_s));
+  EXPECT_EQ(lines.back(), u"The run has succeeded."_s);
+}
+
 TEST_F(UserLoops, EndWhereAValueFails) {
   Load(u"if (CurrentIteration == 2) throw new Error('bad'); return 'x';"_s);
   const auto lines = Run({u"as.variable = V"_s});
@@ -267,6 +287,63 @@ TEST_F(UserActions, RunPrograms) {
   EXPECT_THAT(run({u"as.path = %NOTHING%"_s}), Contains(testing::Truly([](const QString& line) {
                 return line.startsWith(u"  Error: Error expanding Executable Path : ");
               })));
+}
+
+TEST_F(UserActions, AreValidatedByTheirScripts) {
+  TKQUserActionPackageDef package(u"Test"_s);
+  SetScript(
+      Add(package, u"Checks"_s), u"OnValidate",
+      u"Context.AddError('Own', 'wrong'); var text = Context.TryExpandExpressionValidate('Empty', '', true);"
+      "return Context.PrivateExpandExpression('a') != 'a' || text;"_s);
+  SetScript(Add(package, u"Throws"_s), u"OnValidate", u"throw new Error('bad');"_s);
+  Load(package);
+  const auto validate = [](const QString& type) {
+    const auto action = New<TKQBaseUserAction>();
+    action->SetActionTypeID(type);
+    TKQActionValidateErrorList errors;
+    EXPECT_FALSE(action->InternalValidate(nullptr, errors, false));
+    return errors.GetValidationErrors().at(0)->GetErrors().GetText();
+  };
+  EXPECT_EQ(validate(u"{TypeOfChecks}"_s), u"Own=wrong\r\nEmpty=Property Empty cannot be blank!\r\n"_s);
+  EXPECT_TRUE(validate(u"{TypeOfThrows}"_s).startsWith(u"Script=Script Execution Failed : "));
+  EXPECT_EQ(validate(u"{None}"_s), u"Action=Action Definition (kqap) Missing for this action.\r\n"_s);
+}
+
+TEST_F(UserActions, AreReadFromTheOlderDialect) {
+  LoadFlaky();
+  const auto read = [](const QString& type) {
+    const auto action = New<TKQBaseUserAction>();
+    action->SetActionTypeID(u"{TypeOfFlaky}"_s);
+    action->GetPropertyStore()->SetText(u"Loud", u"True"_s);
+    action->SetDescription(u"Flaky"_s);
+    TTRXMLWriter writer;
+    writer.WriteObject(*action);
+    TXMLNode object = writer.GetXMLDocument().GetElement().GetElement(u"Object");
+    object.SetAttribute(u"Class", u"TKQScriptBasedAction");
+    for (TXMLNode& property : object.GetElements(u"Property"))
+      if (property.GetAttribute(u"name") == u"ActionTypeID") property.SetText(type);
+    return std::dynamic_pointer_cast<TKQBaseUserAction>(TTRXMLReader(writer.GetXMLDocument()).ReadObject());
+  };
+  const auto known = read(u"{TypeOfFlaky}"_s), missing = read(u"{Gone}"_s);
+  EXPECT_EQ(known->GetPropertyStore()->FindProperty(u"loud")->Text, u"True"_s);
+  EXPECT_EQ(known->GetDescription(), u"Flaky"_s);
+  EXPECT_EQ(missing->GetSerializeAs(), u"action.userdefined"_s);
+  missing->SetActionTypeID(u"{TypeOfFlaky}"_s);
+  missing->Loaded();
+  EXPECT_EQ(missing->GetPropertyStore()->FindProperty(u"loud")->Text, u"True"_s);
+}
+
+TEST(ScriptObjects, TellWhetherAnEnvironmentHasChanged) {
+  const auto block = New<TCustomEnvironmentBlock>();
+  EXPECT_FALSE(block->GetIsAltered());
+  block->Invoke(u"Clear", {});
+  EXPECT_TRUE(block->GetIsAltered());
+  block->AddOrSet(u"A"_s, u"b"_s);
+  EXPECT_EQ(block->GetEnvironmentVars()->GetText(), u"A=b\r\n"_s);
+  const auto message = New<TKQCustomActionMessageImpl>(u"Name"_s);
+  std::vector<TVariant> params{u"p"_s};
+  message->Invoke(u"Set_Params", params);
+  EXPECT_EQ(message->Invoke(u"Get_Params", {}), TVariant(u"p"_s));
 }
 
 // Native classes.

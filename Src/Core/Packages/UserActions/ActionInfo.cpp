@@ -9,6 +9,17 @@
 
 namespace Tarvo {
 
+namespace {
+
+// An empty prefix: it is no such name.
+std::pair<QStringView, QStringView> SplitInterfaceName(QStringView name) {
+  for (const QStringView prefix : {u"Get_", u"Set_", u"Private"})
+    if (name.startsWith(prefix, Qt::CaseInsensitive)) return {prefix, name.sliced(prefix.size())};
+  return {};
+}
+
+}  // namespace
+
 // Events.
 
 void TKQCustomScriptEventWrapper::Describe(TClass<TKQCustomScriptEventWrapper, TObject>& c) {
@@ -269,13 +280,25 @@ std::shared_ptr<TPropertyStore> TKQActionInfo::FindPropertyStore(QStringView nam
   return store && store->FindMember(name) != TMemberKind::None ? store : nullptr;
 }
 
+// Implementations that were written for the interfaces of older versions call Get_Enabled() and
+// PrivateGetVariable(name).
 TMemberKind TKQActionInfo::FindMember(QStringView name) const {
-  return FindPropertyStore(name) ? TMemberKind::Property : TObject::FindMember(name);
+  if (FindPropertyStore(name)) return TMemberKind::Property;
+  const TMemberKind kind = TObject::FindMember(name);
+  if (kind != TMemberKind::None) return kind;
+  const auto [prefix, member] = SplitInterfaceName(name);
+  if (prefix.isEmpty()) return TMemberKind::None;
+  return TObject::FindMember(member) == TMemberKind::None ? TMemberKind::None : TMemberKind::Method;
 }
 
 TVariant TKQActionInfo::Invoke(QStringView name, std::span<TVariant> arguments) {
-  const auto store = FindPropertyStore(name);
-  return store ? store->Invoke(name, arguments) : TObject::Invoke(name, arguments);
+  if (const auto store = FindPropertyStore(name)) return store->Invoke(name, arguments);
+  const auto [prefix, member] = SplitInterfaceName(name);
+  if (prefix.isEmpty() || TObject::FindMember(name) != TMemberKind::None)
+    return TObject::Invoke(name, arguments);
+  if (prefix != u"Set_") return TObject::Invoke(member, arguments);
+  TObject::Put(member, arguments);
+  return {};
 }
 
 void TKQActionInfo::Put(QStringView name, std::span<TVariant> arguments) {

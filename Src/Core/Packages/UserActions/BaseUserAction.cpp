@@ -259,7 +259,6 @@ bool TKQBaseUserAction::Execute() {
   try {
     const bool result = ExecuteBackend(context);
     if (GetBaseActionType() != DecisionAction) return result;
-    FDecision = result;
     SetActionStatus(result ? TKQActionStatus::bsRunning : TKQActionStatus::bsCompletedSkipped);
     FDecision = result;
     return true;
@@ -367,6 +366,11 @@ TVariant TKQBaseUserAction::InvokeAssemblyMethod(const QString& name, const TVar
   return methods->InvokeMethod(name, parameter);
 }
 
+std::shared_ptr<IKQApplicationInstance> TKQBaseUserAction::GetApplicationInstance() const {
+  const auto context = GetActionContext();
+  return context ? context->GetApplicationInstance() : GetAppInstance();
+}
+
 // Programs.
 
 bool TKQBaseUserAction::RunProgram(ICustomExecuteAction& backend, TCustomActionExecuteContext& context) {
@@ -385,7 +389,8 @@ bool TKQBaseUserAction::RunProgram(ICustomExecuteAction& backend, TCustomActionE
     program.Run(*process);
     FTimedOut = process->GetTimedOut();
     if (FTimedOut) LogError(u"Execution timed out."_s);
-    if (IsTerminated()) throw EFailAction(u"Terminated"_s);
+    const bool isKilled = process->GetExitCode() == TKQProcess::Terminated && !FTimedOut;
+    if (isKilled || IsTerminated()) throw EFailAction(u"Terminated"_s);
     return program.Judge(process->GetExitCode());
   } catch (const EFailAction&) {
     throw;

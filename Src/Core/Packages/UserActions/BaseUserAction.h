@@ -5,7 +5,7 @@
 
 #include "Actions/LoopState.h"
 #include "Packages/ActionDef.h"
-#include "Packages/UserActions/Interfaces.h"
+#include "Packages/UserActions/Backend.h"
 #include "Serialization/KeptValues.h"
 
 namespace Tarvo {
@@ -53,17 +53,19 @@ class TKQBaseUserAction : public TKQAction,
   TStringList GetCustomEvents() const override;
   void InitialiseScriptParams(const TBuildScript& script, TScriptParams& params) const override;
 
+  std::shared_ptr<IKQApplicationInstance> GetApplicationInstance() const;  // of its run or validation
+
   // Programs that the action runs.
   bool GetCanTimeout() const override;
   bool CanImpersonateUser() const override { return GetCanTimeout(); }
   bool GetEnableTimeout() const override { return FEnableTimeout && GetCanTimeout(); }
   void SetEnableTimeout(bool enable) override { FEnableTimeout = enable; }
   int GetTimeoutLength() const override { return int(FTimeoutLength); }
+  bool GetTimedOut() const override { return FTimedOut; }
   void SetTimeoutLength(int minutes) override { FTimeoutLength = quint32(std::max(minutes, 0)); }
 
   // For scripts: a method of the class in the assembly that implements the type.
   TVariant InvokeAssemblyMethod(const QString& name, const TVariant& parameter);
-  bool GetTimedOut() const override { return FTimedOut; }
 
   // Loops.
   void ExitLoop() override { FLoop.ExitCalled = true; }

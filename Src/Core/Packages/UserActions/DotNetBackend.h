@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Packages/UserActions/Interfaces.h"
+#include "Packages/UserActions/Backend.h"
 #include "Scripting/DotNet/Runtime.h"
 
 namespace Tarvo {

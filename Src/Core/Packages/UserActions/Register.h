@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Packages/ActionDef.h"
-#include "Packages/UserActions/Interfaces.h"
+#include "Packages/UserActions/Backend.h"
 
 namespace Tarvo {
 

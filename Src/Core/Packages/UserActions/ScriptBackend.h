@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Packages/UserActions/Interfaces.h"
+#include "Packages/UserActions/Backend.h"
 
 namespace Tarvo {
 

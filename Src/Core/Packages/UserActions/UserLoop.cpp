@@ -37,6 +37,8 @@ auto TUserLoopStep::WithHeading(const QString& heading, F call) const {
 }
 
 bool TUserLoopStep::BeforeFirstIteration() {
+  GetLoopVariable();  // both raise when the type does not have the property
+  GetFailIfNoIterations();
   FItems = New<TStringsObject>();
   const bool result = WithHeading(u"Error occurred in OnInitialiseIterator: "_s,
                                   [this] { return FBackend.OnInitialiseIterator(FContext, FItems); });
