@@ -23,7 +23,8 @@ int ParentInstanceOf(const TKQAction& action) {
 
 // All records leave here, and no text of them with a secret.
 template <class T>
-void TTargetRunner::Post(T record, const TKQAction* action) {
+void TTargetRunner::Post(T&& record, const TKQAction* action) {
+  if (!FChannel->GetEnabled()) return;
   const quint64 changes = TVariableNamespace::GetPasswordChanges();
   if (FPasswordsAsOf != changes) {
     const std::shared_ptr<TVariableNamespace> variables =
@@ -40,7 +41,7 @@ void TTargetRunner::Post(T record, const TKQAction* action) {
   if constexpr (requires { record.Category; }) mask(record.Category);
   if constexpr (requires { record.Name; }) mask(record.Name);
   if constexpr (requires { record.StringValue; }) mask(record.StringValue);
-  FChannel->Post(std::move(record));
+  FChannel->PostMessage(std::make_shared<const T>(std::move(record)));
 }
 
 // The record with what most of them say: which run of which action it is about, in which run of its list.

@@ -103,7 +103,7 @@ class TTargetRunner : public IKQActionContext, public std::enable_shared_from_th
   template <class T>
   T RecordOf(const TKQAction& action) const;
   template <class T>
-  void Post(T record, const TKQAction* action = nullptr);
+  void Post(T&& record, const TKQAction* action = nullptr);
   void SendTargetStartMessage();
   void SendTargetEndMessage();
   void SendTargetMessage(const QString& text, TStatusTag tag);
