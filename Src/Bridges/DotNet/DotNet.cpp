@@ -418,6 +418,7 @@ extern "C" Tarvo::IManagedRuntime* TarvoStartDotNet(const QString& version, cons
   struct sigaction abort;
   sigaction(SIGABRT, nullptr, &abort);
   mono_set_signal_chaining(true);
+  mono_set_crash_chaining(true);
   mono_config_parse(nullptr);
   RootDomain = mono_jit_init_version("Orvane", version.toUtf8());
   sigaction(SIGABRT, &abort, nullptr);
