@@ -19,7 +19,9 @@ using testing::ElementsAre;
 
 const QString Source =
     uR"(using System; using System.Threading; using KQ80CustomActionInterfaces;
-namespace Greetings { public class Greet : ICustomAction, ICustomActionMailbox {
+namespace Greetings {
+public class Doubler { public string Twice(string text) { return text + text; } }
+public class Greet : Doubler, ICustomAction, ICustomActionMailbox {
   ICustomActionMailbox mailbox; volatile bool terminated;
   public bool Validate(ICustomActionValidateContext c) {
     if ((string)c.PropertyStore["Greeting"] != "") return true;
@@ -35,7 +37,6 @@ namespace Greetings { public class Greet : ICustomAction, ICustomActionMailbox {
     while (greeting == "wait" && !terminated) Thread.Sleep(5);
     return greeting != "no";
   }
-  public string Twice(string text) { return text + text; }
   public bool GetCanTerminate() { return true; }
   public void Terminate(ICustomActionExecuteContext c) { terminated = true; }
   public void AttachMailbox(ICustomActionMailbox m) { mailbox = m; }
@@ -44,7 +45,38 @@ namespace Greetings { public class Greet : ICustomAction, ICustomActionMailbox {
     m.Params += "!"; mailbox.ReceiveMessage(m, c);
   }
 }
-public class Other {} })"_s;
+public class Other {}
+public class Loop : Doubler, ICustomIteratorAction {
+  public bool Validate(ICustomActionValidateContext c) { return true; }
+  public bool OnInitialiseIterator(ICustomActionExecuteContext c, IStringsObject items) {
+    items.Add("x"); items.Add("y"); return true;
+  }
+  public string OnGetCurrentValue(ICustomActionExecuteContext c, IStringsObject items, int i) {
+    return items.Text.Substring(3 * (i - 1), 1) + i;
+  }
+  public bool IsVariableCompulsory(ICustomActionExecuteContext c) { return false; }
+}
+public class Program : Doubler, ICustomExecuteAction {
+  public string GetExecutable(ICustomActionExecuteContext c) { return "/bin/sh"; }
+  public bool GetCommandLine(ICustomActionExecuteContext c, ICommandLineBuilder b) {
+    b.AddArgument("-c", "", Quoted.None);
+    b.AddArgument("", "echo a b; exit 3", Quoted.Double);
+    return true;
+  }
+  public bool BeforeExecute(ICustomActionExecuteContext c, ICommandLineBuilder b, ref bool stdOut, ref bool stdErr,
+                            ref bool live, ref bool hide, ref bool wait) { live = true; return true; }
+  public bool Validate(ICustomActionValidateContext c) { return true; }
+  public bool InterpretResult(ICustomActionExecuteContext c, int exitCode) { return exitCode == 3; }
+  public bool OnSuccess(ICustomActionExecuteContext c, int exitCode) {
+    c.SendLogMessage("Ended with " + exitCode, StatusTag.Success); return true;
+  }
+  public bool OnFailure(ICustomActionExecuteContext c, int exitCode) { return false; }
+  public void OnStdOut(ICustomActionExecuteContext c, string text) {
+    c.SendLogMessage("> " + text.Trim(), StatusTag.Information);
+  }
+  public void OnStdErr(ICustomActionExecuteContext c, string text) {}
+  public string GetStartDir(ICustomActionExecuteContext c) { return ""; }
+} })"_s;
 
 class TWelcomeAction : public TKQDotNetBackedAction {
  public:
@@ -107,7 +139,11 @@ TEST_F(DotNetActions, CanBeDefinedByPackages) {
   const QTemporaryDir folder;
   const QString file = folder.filePath(u"Test.pkg"_s);
   TKQUserActionPackageDef package(u"Test"_s);
-  for (const auto type : {TKQUserActionBaseType::StandardAction, TKQUserActionBaseType::DecisionAction}) {
+  using enum TKQUserActionBaseType;
+  for (const auto& [type, className] : {std::pair(StandardAction, u"Greet"_s),
+                                        {DecisionAction, u"Greet"_s},
+                                        {IteratorAction, u"Loop"_s},
+                                        {ExecuteProgramAction, u"Program"_s}}) {
     const QString name = EnumName(type);
     TKQUserActionDef& action = package.AddAction(name);
     action.ActionID = u"{TypeOf"_s + name + u'}';
@@ -115,8 +151,10 @@ TEST_F(DotNetActions, CanBeDefinedByPackages) {
     action.SetActionImplType(TKQUserActionImplType::atDotNet);
     action.BaseType = type;
     action.Assembly = u"TarvoTestGreetings"_s;
-    action.ProgID = u"Greetings.Greet"_s;
+    action.ProgID = u"Greetings."_s + className;
     action.Properties.Add(u"Greeting"_s);
+    action.Properties.Add(u"Variable"_s).DefaultValue = u"a"_s;
+    action.Properties.Add(u"FailIfNoIterations"_s).PropertyType = TKQUserActionPropertyType::ptBoolean;
     action.Properties.Add(u"Times"_s).PropertyType = TKQUserActionPropertyType::ptInteger;
   }
   package.SaveToFile(file);
@@ -130,7 +168,7 @@ TEST_F(DotNetActions, CanBeDefinedByPackages) {
         {{.Name = u"a"_s, .DefaultValue = u"A"_s}},
         ActionText(u"action.my"_s + type,
                    {u"actiontypeid = \"{TypeOf"_s + type + u"}\""_s, u"as.greeting = "_s + greeting},
-                   script + ActionText(u"action.delay"_s, {u"delay = 0"_s})));
+                   script + ActionText(u"action.group"_s, {u"description = \"Child %a%\""_s})));
   };
   EXPECT_THAT(run(u"standardaction"_s, u"hi"_s),
               testing::AllOf(Contains(u"  Warning: hi 1 A"_s), Contains(u"  Information: abab"_s)));
@@ -139,10 +177,15 @@ TEST_F(DotNetActions, CanBeDefinedByPackages) {
       run(u"standardaction"_s, u"boom"_s), Contains(testing::Truly([](const QString& line) {
         return line.startsWith(u"  Error: Error executing Action : System.InvalidOperationException: boom");
       })));
-  EXPECT_THAT(run(u"decisionaction"_s, u"no"_s), testing::AllOf(Contains(u"The run has succeeded."_s),
-                                                                testing::Not(Contains(u"  Delay 0ms"_s))));
-  EXPECT_THAT(run(u"decisionaction"_s, u"yes"_s), Contains(u"  Delay 0ms"_s));
+  EXPECT_THAT(run(u"decisionaction"_s, u"no"_s),
+              testing::AllOf(Contains(u"The run has succeeded."_s), testing::Not(Contains(u"  Child A"_s))));
+  EXPECT_THAT(run(u"decisionaction"_s, u"yes"_s), Contains(u"  Child A"_s));
   EXPECT_THAT(run(u"decisionaction"_s, u"boom"_s), Contains(u"The run has failed."_s));
+  const std::vector<QString> loop = run(u"iteratoraction"_s, u"x"_s);
+  EXPECT_THAT(loop, testing::AllOf(Contains(u"  Child x1"_s), Contains(u"  Child y2"_s)));
+  EXPECT_THAT(run(u"executeprogramaction"_s, u"x"_s),
+              testing::AllOf(Contains(u"  Information: > a b"_s), Contains(u"  Success: Ended with 3"_s),
+                             Contains(u"The run has succeeded."_s)));
   CustomActionServices().ShutDown();
 }
 

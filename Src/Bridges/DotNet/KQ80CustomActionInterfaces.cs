@@ -16,8 +16,16 @@ public interface IPropertyStore {
   object this[string name] { get; set; }
 }
 
+// Whether a value gets quotes; the last two only when it needs them.
+public enum Quoted { None, Single, Double, AutoSingle, AutoDouble }
+
+// The arguments of a program, in their order. A name is such as "/out:"; it or the value may be empty.
 public interface ICommandLineBuilder {
-  string CommandLine { get; set; }
+  int Count { get; }
+  string AsString { get; }
+  void AddArgument(string name, string value, Quoted quoted);
+  void AddPasswordArgument(string name, string value, Quoted quoted);  // which the log does not show
+  void RemoveArgumentByName(string name);
 }
 
 public interface ICustomActionEvent {

@@ -9,8 +9,6 @@ namespace Tarvo {
 
 namespace {
 
-const QString ActionInterface = u"ICustomAction"_s, DesignTimeInterface = u"ICustomActionDesignTime"_s;
-
 // The objects of all actions.
 class TActionObjects : public IAppDomainUnloadNotify {
  public:
@@ -75,32 +73,43 @@ TActionObjects& ActionObjects() {
   return *objects;
 }
 
+// The interface that a type needs, and how messages call it.
+struct TNeededInterface {
+  QString Name, ShownName;
+};
+const TNeededInterface& InterfaceOf(TKQUserActionBaseType type) {
+  static const TNeededInterface action{u"ICustomAction"_s, u"IKQCustomAction"_s};
+  static const TNeededInterface program{u"ICustomExecuteAction"_s, u"IKQCustomExecuteAction"_s};
+  static const TNeededInterface loop{u"ICustomIteratorAction"_s, u"ICustomIteratorAction"_s};
+  if (type == TKQUserActionBaseType::ExecuteProgramAction) return program;
+  return type == TKQUserActionBaseType::IteratorAction ? loop : action;
+}
+
 class TDotNetBackend : public ICustomActionBackend,
                        public ICustomAction,
+                       public ICustomIteratorAction,
+                       public ICustomExecuteAction,
                        public ICustomActionDesignTime,
                        public ICustomActionRenameVariables,
                        public ICustomActionMethods {
  public:
   TDotNetBackend(TKQAction& action, const TKQUserActionDef& definition)
-      : FAction(action), FObject(ActionObjects().Get(action, definition)) {}
+      : FAction(action),
+        FInterface(InterfaceOf(definition.BaseType)),
+        FObject(ActionObjects().Get(action, definition)) {}
 
   bool Execute(TCustomActionExecuteContext& context) override {
-    try {
-      return CallAction(u"Execute"_s, context);
-    } catch (const std::exception&) {
-      LogManagedError(FAction);
-      throw EFailAction(QString());
-    }
+    return Run(u"Execute"_s, context).ToBoolean();
   }
   bool GetCanTerminate() override {
-    return !FObject->Implements(ActionInterface) ||
-           Call(*FObject, ActionInterface, u"GetCanTerminate"_s, {}).ToBoolean();
+    return !FObject->Implements(FInterface.Name) ||
+           Call(*FObject, FInterface.Name, u"GetCanTerminate"_s, {}).ToBoolean();
   }
   void Terminate(TCustomActionExecuteContext& context) override { CallAction(u"Terminate"_s, context); }
 
   bool Validate(TCustomActionValidateContext& context) override {
     try {
-      return CallAction(u"Validate"_s, context);
+      return CallAction(u"Validate"_s, context).ToBoolean();
     } catch (const ECLRException& error) {
       context.AddError(u"Error executing Action"_s, error.GetMessage());
       context.AddError(u"Source"_s, error.GetSource());
@@ -111,6 +120,55 @@ class TDotNetBackend : public ICustomActionBackend,
     return false;
   }
 
+  // Loops.
+  bool OnInitialiseIterator(TCustomActionExecuteContext& context, const TItems& items) override {
+    return Run(u"OnInitialiseIterator"_s, context, {AsValue(items)}).ToBoolean();
+  }
+  TVariant OnGetCurrentValue(TCustomActionExecuteContext& context, const TItems& items,
+                             int currentIteration) override {
+    return Run(u"OnGetCurrentValue"_s, context, {AsValue(items), qint32(currentIteration)});
+  }
+  bool IsVariableCompulsory(TCustomActionExecuteContext& context) override {
+    return Run(u"IsVariableCompulsory"_s, context).ToBoolean();
+  }
+
+  // Programs.
+  QString GetExecutable(TCustomActionExecuteContext& context) override {
+    return Run(u"GetExecutable"_s, context).ToText();
+  }
+  QString GetStartDir(TCustomActionExecuteContext& context) override {
+    return Run(u"GetStartDir"_s, context).ToText();
+  }
+  bool GetCommandLine(TCustomActionExecuteContext& context, TCommandLine& line) override {
+    return Run(u"GetCommandLine"_s, context, {AsValue(Self(line))}).ToBoolean();
+  }
+  bool BeforeExecute(TCustomActionExecuteContext& context, TCommandLine& line,
+                     TProgramFlags& flags) override {
+    bool* const values[] = {&flags.RedirectStdOut, &flags.RedirectStdErr, &flags.LiveCapture,
+                            &flags.HideWindow, &flags.WaitForCompletion};
+    std::vector<TVariant> arguments = {AsValue(Self(context)), AsValue(Self(line))};
+    for (const bool* const value : values) arguments.push_back(*value);
+    const bool result = Run(u"BeforeExecute"_s, arguments).ToBoolean();
+    for (size_t i = 0; i < std::size(values); ++i) *values[i] = arguments[i + 2].ToBoolean();
+    return result;
+  }
+  void OnStdOut(TCustomActionExecuteContext& context, const QString& text) override {
+    Run(u"OnStdOut"_s, context, {text});
+  }
+  void OnStdErr(TCustomActionExecuteContext& context, const QString& text) override {
+    Run(u"OnStdErr"_s, context, {text});
+  }
+  bool InterpretResult(TCustomActionExecuteContext& context, int exitCode) override {
+    return Run(u"InterpretResult"_s, context, {qint32(exitCode)}).ToBoolean();
+  }
+  bool OnSuccess(TCustomActionExecuteContext& context, int exitCode) override {
+    return Run(u"OnSuccess"_s, context, {qint32(exitCode)}).ToBoolean();
+  }
+  bool OnFailure(TCustomActionExecuteContext& context, int exitCode) override {
+    return Run(u"OnFailure"_s, context, {qint32(exitCode)}).ToBoolean();
+  }
+
+  // Editing.
   void OnLoaded(TCustomActionDesignTimeContext& context) override { CallEvent(u"OnLoaded"_s, context); }
   void OnPropertiesChanged(TCustomActionDesignTimeContext& context) override {
     CallEvent(u"OnPropertiesChanged"_s, context);
@@ -128,21 +186,40 @@ class TDotNetBackend : public ICustomActionBackend,
   }
 
  private:
-  bool CallAction(const QString& method, TKQActionInfo& context) {
-    if (!FObject->Implements(ActionInterface))
-      throw EException(u"Action does not implement the IKQCustomAction interface"_s);
-    return Call(*FObject, ActionInterface, method, {AsValue(Self(context))}).ToBoolean();
+  TVariant CallAction(const QString& method, std::span<TVariant> arguments) {
+    if (!FObject->Implements(FInterface.Name))
+      throw EException(Format(u"Action does not implement the %s interface", FInterface.ShownName));
+    return FObject->Call(FInterface.Name, method, arguments);
+  }
+  TVariant CallAction(const QString& method, TKQActionInfo& context) {
+    TVariant argument = AsValue(Self(context));
+    return CallAction(method, {&argument, 1});
+  }
+  // During a run, what the object raises fails the action and goes to the log.
+  TVariant Run(const QString& method, std::span<TVariant> arguments) {
+    try {
+      return CallAction(method, arguments);
+    } catch (const std::exception&) {
+      LogManagedError(FAction);
+      throw EFailAction(QString());
+    }
+  }
+  TVariant Run(const QString& method, TKQActionInfo& context, std::vector<TVariant> more = {}) {
+    more.insert(more.begin(), AsValue(Self(context)));
+    return Run(method, more);
   }
   void CallEvent(const QString& event, TKQActionInfo& context) {
-    if (!FObject->Implements(DesignTimeInterface)) return;
+    const QString interface = u"ICustomActionDesignTime"_s;
+    if (!FObject->Implements(interface)) return;
     try {
-      Call(*FObject, DesignTimeInterface, event, {AsValue(Self(context))});
+      Call(*FObject, interface, event, {AsValue(Self(context))});
     } catch (const std::exception&) {
       throw EException(DescribeManagedError(event));
     }
   }
 
   TKQAction& FAction;
+  const TNeededInterface& FInterface;
   const std::shared_ptr<IManagedObject> FObject;
 };
 
