@@ -5,6 +5,7 @@
 #include "Packages/Service.h"
 #include "Packages/UserActions/BaseDotNetBacked.h"
 #include "Packages/UserActions/CLRHostReg.h"
+#include "Packages/UserActions/ScriptObjects.h"
 #include "RunActions.h"
 #include "Serialization/Registry.h"
 #include "Stepping/TestRun.h"
@@ -219,21 +220,17 @@ TEST_F(DotNetActions, ValidateThemselves) {
 }
 
 TEST_F(DotNetActions, ExchangeMessages) {
-  class TMessage : public TObject {
-   public:
-    static void Describe(TClass<TMessage, TObject>& c) { c.Property("Params", &TMessage::Params); }
-    QString Params = u"a"_s;
-  };
   const auto action = Add<TWelcomeAction>();
   TVariant received;
   action->SetOnReceivedActionMail([&](const TVariant& message, TKQAction& sender) {
     received = message;
     EXPECT_EQ(&sender, action.get());
   });
-  const auto message = New<TMessage>();
+  const auto message = New<TKQCustomActionMessageImpl>(u"greeting"_s);
+  message->SetParams(u"a"_s);
   action->SendToAll(std::shared_ptr<IDispatch>(message));
   EXPECT_EQ(received.ToObject(), message);
-  EXPECT_EQ(message->Params, u"a!"_s);
+  EXPECT_EQ(message->GetParams(), u"a!"_s);
 }
 
 }  // namespace

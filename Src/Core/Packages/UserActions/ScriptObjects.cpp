@@ -47,6 +47,8 @@ void TCustomEnvironmentBlock::SetEnvironment(const TStringsObject& values) {
 
 void TKQCustomActionMessageImpl::Describe(TClass<TKQCustomActionMessageImpl, TObject>& c) {
   using T = TKQCustomActionMessageImpl;
+  c.Property("Name", &T::GetName, &T::SetName);
+  c.Property("Params", &T::GetParams, &T::SetParams);
   c.Method("Get_Name", &T::GetName);
   c.Method("Set_Name", &T::SetName).Parameters({"Name"});
   c.Method("Get_Params", &T::GetParams);
