@@ -18,6 +18,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "Platform/ProcessTree.h"
 #include "Platform/Spawn.h"
 #include "Platform/UserSession.h"
 
@@ -73,29 +74,6 @@ void LeaveReader(const TDescriptor& pipe) {
                           .Output = TProgramStart::Nothing,
                           .Error = TProgramStart::Nothing},
                          error);
-}
-
-struct TProcessEntry {
-  pid_t Id = 0;
-  pid_t Parent = 0;
-  pid_t Group = 0;
-  pid_t Session = 0;
-};
-
-std::vector<TProcessEntry> AllProcesses() {
-  std::vector<TProcessEntry> processes;
-  const QDir folder(u"/proc"_s);
-  for (const QString& name : folder.entryList(QDir::Dirs)) {
-    TProcessEntry process{name.toInt()};
-    QFile file(folder.filePath(name) + u"/stat"_s);
-    if (process.Id <= 0 || !file.open(QIODevice::ReadOnly)) continue;
-    // "id (name) state parent group session ...", where the name may hold blanks and brackets
-    const QByteArray line = file.readAll();
-    const char* behindName = line.constData() + line.lastIndexOf(')') + 1;
-    if (std::sscanf(behindName, " %*c %d %d %d", &process.Parent, &process.Group, &process.Session) == 3)
-      processes.push_back(process);
-  }
-  return processes;
 }
 
 }  // namespace

@@ -142,6 +142,7 @@ int TKQProcess::ExecuteToStrings(TStringList& output) {
 int TKQProcess::Run(IStdIOCallback* callBack, int linesAtOnce) {
   FExitCode = 0;
   FTimedOut = false;
+  FErrorDialogMonitor = nullptr;
   if (Trim(FExecutable).isEmpty()) throw EException(u"IProcess - Executable property not set"_s);
   if (!FWaitForCompletion) callBack = nullptr;
 
@@ -156,6 +157,8 @@ int TKQProcess::Run(IStdIOCallback* callBack, int linesAtOnce) {
   TMainThread::WaitFor([&] {
     const std::stop_token stop = terminate.get_token();
     const TProgramPtr program = Start(stop, callBack != nullptr);
+    if (program && FUseDialogMonitor)
+      FErrorDialogMonitor = CreateDialogMonitor(program->GetId(), FDialogTimes);
     if (!program) {
       FExitCode = Terminated;
     } else if (!FWaitForCompletion) {
@@ -245,7 +248,10 @@ int TKQProcess::Wait(TRunningProgram& program, const std::stop_token& stop, IStd
     }
     output.Complete();
     errors.Complete();
-    if (result == TWaitResult::Ended) return Tarvo::GetExitCode(program, FExecutable);
+    const bool isKilled =
+        FErrorDialogMonitor && FErrorDialogMonitor->GetDialogState() == TKQDialogState::dsDialogKilled;
+    if (result == TWaitResult::Ended)
+      return isKilled ? DialogKilled : Tarvo::GetExitCode(program, FExecutable);
     return isLeft ? LeftRunning : Terminated;
   } catch (...) {  // the callback raises
     program.EndTree();

@@ -6,6 +6,7 @@
 #include <memory>
 #include <stop_token>
 
+#include "Process/ErrorDialogMonitor.h"
 #include "Utils/Guarded.h"
 #include "Utils/StringList.h"
 
@@ -42,6 +43,7 @@ class TKQProcess {
   // What the engine answers in place of an exit code, which is 0 to 255.
   static constexpr int LeftRunning = 259;  // not waited for, or not ended in time
   static constexpr int Terminated = 1001;
+  static constexpr int DialogKilled = 995;  // ended for a dialog that did not close
 
   // The program.
   const QString& GetExecutable() const { return FExecutable; }
@@ -90,6 +92,13 @@ class TKQProcess {
   void SetTerminateOnTimeout(bool terminate) { FTerminateOnTimeout = terminate; }
   void SetTerminateToken(std::stop_token token) { FTerminateToken = std::move(token); }
 
+  // Whether dialogs are closed that nobody answers. Each run has a monitor of its own.
+  bool GetUseDialogMonitor() const { return FUseDialogMonitor; }
+  void SetUseDialogMonitor(bool use, const TKQDialogMonitor::TTimes& times = {}) {
+    FUseDialogMonitor = use;
+    FDialogTimes = times;
+  }
+
   // Answers the exit code. Without somebody who gets its output, the program writes nowhere.
   int Execute(IStdIOCallback* callBack = nullptr);
   int ExecuteToStrings(TStringList& output);  // adds each line
@@ -105,6 +114,7 @@ class TKQProcess {
   QString GetExitCodeText() const;               // what the system says of an error of that number
   bool GetTimedOut() const { return FTimedOut; }
   int GetProcessId() const { return FProcessId; }
+  const std::shared_ptr<TKQDialogMonitor>& GetErrorDialogMonitor() const { return FErrorDialogMonitor; }
 
  private:
   using TProgramPtr = std::shared_ptr<Platform::TRunningProgram>;
@@ -130,8 +140,11 @@ class TKQProcess {
   TKQExecuteThreadPriority FThreadPriority = TKQExecuteThreadPriority::tpNormal;
   quint32 FProcessorAffinity = 0;
   std::stop_token FTerminateToken;
+  bool FUseDialogMonitor = false;
+  TKQDialogMonitor::TTimes FDialogTimes;
 
   TGuarded<TRunning> FRunning;
+  std::shared_ptr<TKQDialogMonitor> FErrorDialogMonitor;
   int FExitCode = 0, FProcessId = 0;
   bool FTimedOut = false;
 };

@@ -57,6 +57,7 @@ std::shared_ptr<TKQProcess> TKQMultiExecAction::NewActionProcess() {
   const auto process = CreateProcess();
   process->SetThreadPriority(FProcessPriority);
   process->SetProcessorAffinity(FProcessorAffinity);
+  process->SetUseDialogMonitor(FUseErrorDialogMonitor);
   if (FEnableTimeout && FTimeoutLength > 0) {
     const auto elapsed = std::chrono::duration_cast<milliseconds>(steady_clock::now() - FStartTime);
     process->SetTimeout(std::max(std::chrono::minutes(FTimeoutLength) - elapsed, milliseconds(1)));
@@ -72,7 +73,17 @@ bool TKQMultiExecAction::CheckProcessCleanExit(const TKQProcess& process, QStrin
     message = u"Process was terminated."_s;
   else if (FTimedOut)
     message = Format(u"Execution timed out after %d minutes.", FTimeoutLength);
-  return message.isEmpty();
+  if (!message.isEmpty()) return false;
+
+  const TKQDialogMonitor* monitor = FUseErrorDialogMonitor ? process.GetErrorDialogMonitor().get() : nullptr;
+  if (!monitor || monitor->GetDialogState() == TKQDialogState::dsNoDialog) return true;
+  const bool isClosed = monitor->GetDialogState() == TKQDialogState::dsDialogClosed;
+  message = isClosed ? u"Process displayed a modal dialog, which was then closed."_s
+                     : u"Process displayed a modal dialog, and was terminated."_s;
+  const QString text = monitor->GetDialogText();
+  if (!text.isEmpty())
+    message += u"\r\nThe following text was read from the dialog (may be incomplete):\r\n"_s + text;
+  return isClosed;
 }
 
 bool TKQMultiExecAction::CheckProcessCleanExit(const TKQProcess& process) {

@@ -30,8 +30,8 @@ class TKQMultiExecAction : public TKQAction, public IKQTimeoutAction {
 
   // A program with all these settings. Its time is what is left since the attempt has begun.
   std::shared_ptr<TKQProcess> NewActionProcess();
-  // False when the program did not end by itself in time. There can be a message for the log in either case;
-  // the second form logs it.
+  // False when the program did not end by itself in time, or was ended for a dialog. There can be a message
+  // for the log in either case; the second form logs it.
   bool CheckProcessCleanExit(const TKQProcess& process, QString& message);
   bool CheckProcessCleanExit(const TKQProcess& process);
 
