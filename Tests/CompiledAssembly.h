@@ -9,16 +9,12 @@
 #include "Support.h"
 #include "Utils/Files/Files.h"
 
-#ifdef __SANITIZE_ADDRESS__
-extern "C" const char* __lsan_default_suppressions() { return "leak:libmonosgen\n"; }
-#endif
-
 namespace Tarvo {
 
 // Why this program runs no assemblies; empty when it does.
 inline QString WhyThereIsNoDotNet() {
-#ifdef __SANITIZE_THREAD__
-  return u"The runtime does not work under this sanitizer."_s;
+#if defined(__SANITIZE_THREAD__) || defined(__SANITIZE_ADDRESS__)
+  return u"The runtime reads the stack in ways that sanitizers take for errors."_s;
 #endif
   return QFile::exists(Platform::EngineFolder() + u"/libTarvo.DotNet.so"_s) ? QString() : u"needs Mono"_s;
 }
