@@ -1,9 +1,9 @@
 #include <QFile>
-#include <QProcess>
 
 #include "DotNetFramework/Tools.h"
 #include "Options/Service.h"
 #include "PlugIns/DotNetFramework/NUnitAction.h"
+#include "Utils/RunProcess.h"
 
 namespace Tarvo {
 namespace {
@@ -59,8 +59,8 @@ TEST_F(NUnit, RunsTests) {
         "[Test] public void A() {} [Test] public void B() {}\n"
         "[Test] public void C() { Assert.Fail(\"bad\"); } [Test, Ignore] public void D() {} }\n");
   const QString assembly = File(u"a b.dll"_s);
-  ASSERT_EQ(QProcess::execute(
-                u"mcs"_s, {u"-target:library"_s, u"-pkg:nunit"_s, u"-out:"_s + assembly, File(u"T.cs"_s)}),
+  ASSERT_EQ(RunProcess(u"mcs"_s,
+                       Format(u"-target:library -pkg:nunit \"-out:%s\" %s", assembly, File(u"T.cs"_s)), true),
             0);
   const auto count = [this] {
     const TKQUnitTestRun run =
