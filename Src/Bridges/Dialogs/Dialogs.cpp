@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <memory>
+#include <mutex>
 #include <vector>
 
 #include <QFile>
@@ -25,11 +26,17 @@ std::unique_ptr<T, TFree> Own(T* reply) {
   return std::unique_ptr<T, TFree>(reply);
 }
 
+// The library finds the user's key in memory that all threads share.
+xcb_connection_t* Connect(const QByteArray& display) {
+  static std::mutex mutex;
+  std::lock_guard lock(mutex);
+  return xcb_connect(display.isEmpty() ? nullptr : display.constData(), nullptr);
+}
+
 // The windows of one display. A server that is gone answers nothing.
 class TDisplay {
  public:
-  explicit TDisplay(const QByteArray& name)
-      : FConnection(xcb_connect(name.isEmpty() ? nullptr : name.constData(), nullptr)) {}
+  explicit TDisplay(const QByteArray& name) : FConnection(Connect(name)) {}
   ~TDisplay() { xcb_disconnect(FConnection); }
   TDisplay(const TDisplay&) = delete;
   TDisplay& operator=(const TDisplay&) = delete;
