@@ -54,11 +54,13 @@ struct ErrorDialog : testing::Test {
     if (Server) Server->EndTree();
   }
 
-  // A window, and what the script does once it is there.
-  static QString Box(const QString& then, const QString& state = u"_NET_WM_STATE_MODAL"_s) {
-    return u"xmessage -title 'Disk is full' text & "
-           u"until xprop -name 'Disk is full' -f _NET_WM_STATE 32a -set _NET_WM_STATE "_s +
-           state + u" >/dev/null 2>&1; do sleep 0.05; done; "_s + then;
+  // A window, which gets a state as soon as it is there. What the script does then, and before that.
+  static QString Box(const QString& then, const QString& state = u"_NET_WM_STATE_MODAL"_s,
+                     const QString& before = u":"_s) {
+    const QString window = u"xprop -name 'Disk is full' "_s, silently = u" >/dev/null 2>&1; "_s;
+    return u"xmessage -title 'Disk is full' text & until "_s + window + silently +
+           u"do sleep 0.05; done; "_s + before + u"; "_s + window +
+           u"-f _NET_WM_STATE 32a -set _NET_WM_STATE "_s + state + silently + then;
   }
 
   std::unique_ptr<Platform::TRunningProgram> Server;
@@ -76,7 +78,7 @@ TEST_F(ErrorDialog, IsClosed) {
 }
 
 TEST_F(ErrorDialog, EndsAProgramThatDoesNotCloseIt) {
-  Action->Script = Box(u"kill -STOP $!; wait"_s);
+  Action->Script = Box(u"wait"_s, u"_NET_WM_STATE_MODAL"_s, u"kill -STOP $!"_s);
   EXPECT_FALSE(List.Run(*Action));
   EXPECT_EQ(Action->ExitCode, TKQProcess::DialogKilled);
   EXPECT_THAT(List.Context->GetLog(), Contains(testing::Truly([](const QString& line) {
