@@ -36,11 +36,12 @@ struct ErrorDialog : testing::Test {
   ErrorDialog() {
     using Platform::TRunningProgram;
     Platform::TStartError error;
-    Server = TRunningProgram::Start({.Program = u"Xvfb"_s,
-                                     .Arguments = {u"-displayfd"_s, u"1"_s, u"-nolisten"_s, u"tcp"_s},
-                                     .Output = Platform::TProgramStart::Pipe,
-                                     .Error = Platform::TProgramStart::Nothing},
-                                    error);
+    Server = TRunningProgram::Start(
+        {.Program = u"Xvfb"_s,
+         .Arguments = {u"-noreset"_s, u"-displayfd"_s, u"1"_s, u"-nolisten"_s, u"tcp"_s},
+         .Output = Platform::TProgramStart::Pipe,
+         .Error = Platform::TProgramStart::Nothing},
+        error);
     QByteArray number;
     const auto end = std::chrono::steady_clock::now() + 30s;
     while (Server && !number.endsWith('\n') && Server->Wait({}, end, [&](auto, QByteArrayView bytes) {
