@@ -8,9 +8,7 @@
 #include "Packages/List.h"
 #include "Packages/LoaderService.h"
 #include "Packages/PackageDef.h"
-#include "Project/Project.h"
-#include "Stepping/ProjectRunner.h"
-#include "Utils/MainThread.h"
+#include "RunProject.h"
 #include "Utils/ReplaceFile.h"
 #include "Utils/Text.h"
 
@@ -62,12 +60,7 @@ void CreateWithAction(benchmark::State& state) {
   instance->SetDisableSaveLogtoArchive(true);
   instance->LoadProject(Files().ProjectName);
   for (auto _ : state) {
-    TProjectRunner runner;
-    runner.Init(std::make_shared<TStepper>());
-    runner.SetProject(instance);
-    runner.Run();
-    TMainThread::WaitUntil([&] { return !runner.GetIsRunning(); });
-    if (!runner.GetResult()->Success) state.SkipWithError("the action has failed");
+    if (!RunProject(instance)) state.SkipWithError("the action has failed");
     state.PauseTiming();
     QFile::remove(Files().Image);
     state.ResumeTiming();

@@ -8,8 +8,7 @@
 #include "Packages/List.h"
 #include "Packages/LoaderService.h"
 #include "Platform/Module.h"
-#include "Stepping/ProjectRunner.h"
-#include "Utils/MainThread.h"
+#include "RunProject.h"
 #include "Utils/RunProcess.h"
 
 using namespace Tarvo;
@@ -35,11 +34,7 @@ void RunActions(benchmark::State& state) {
     Put(*action, u"Assembly", Assembly);
   }
   for (auto _ : state) {
-    TProjectRunner runner;
-    runner.Init(std::make_shared<TStepper>());
-    runner.SetProject(instance);
-    runner.Run();
-    TMainThread::WaitUntil([&runner] { return !runner.GetIsRunning(); });
+    RunProject(instance);
     if (root->GetErrorCount() > 0) state.SkipWithError("the tool fails");
   }
 }

@@ -12,8 +12,7 @@
 #include "Init/Init.h"
 #include "Messaging/Dispatchers.h"
 #include "Messaging/Messages.h"
-#include "Stepping/ProjectRunner.h"
-#include "Utils/MainThread.h"
+#include "RunProject.h"
 
 using namespace Tarvo;
 
@@ -94,11 +93,7 @@ std::shared_ptr<TKQApplication> MakeLoop(TPlace place = InLoop) {
 }
 
 int RunLoop(const std::shared_ptr<TKQApplication>& instance, const TListener& listener) {
-  TProjectRunner runner;
-  runner.Init(std::make_shared<TStepper>());
-  runner.SetProject(instance);
-  runner.Run();
-  TMainThread::WaitUntil([&runner] { return !runner.GetIsRunning(); });
+  RunProject(instance);
   listener.Dispatcher->WaitUntilDelivered();
   return std::exchange(listener.Recorder->Count, 0);
 }

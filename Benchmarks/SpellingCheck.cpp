@@ -9,9 +9,7 @@
 #include "Packages/List.h"
 #include "Packages/LoaderService.h"
 #include "Packages/PackageDef.h"
-#include "Project/Project.h"
-#include "Stepping/ProjectRunner.h"
-#include "Utils/MainThread.h"
+#include "RunProject.h"
 #include "Utils/ReplaceFile.h"
 #include "Utils/Streams.h"
 #include "Utils/Text.h"
@@ -74,12 +72,7 @@ void CheckWithAction(benchmark::State& state) {
   instance->SetDisableSaveLogtoArchive(true);
   instance->LoadProject(Text().ProjectName);
   for (auto _ : state) {
-    TProjectRunner runner;
-    runner.Init(std::make_shared<TStepper>());
-    runner.SetProject(instance);
-    runner.Run();
-    TMainThread::WaitUntil([&] { return !runner.GetIsRunning(); });
-    if (!runner.GetResult()->Success) state.SkipWithError("the check has failed");
+    if (!RunProject(instance)) state.SkipWithError("the check has failed");
   }
 }
 BENCHMARK(CheckWithAction)->Unit(benchmark::kMillisecond)->UseRealTime();

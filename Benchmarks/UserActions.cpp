@@ -10,9 +10,7 @@
 #include "Packages/Service.h"
 #include "Packages/UserActions/BaseUserAction.h"
 #include "Project/ApplicationInstance.h"
-#include "Project/Project.h"
-#include "Stepping/ProjectRunner.h"
-#include "Utils/MainThread.h"
+#include "RunProject.h"
 
 using namespace Tarvo;
 
@@ -61,12 +59,7 @@ void Run(benchmark::State& state, std::shared_ptr<TKQAction> (*make)()) {
   loop->Put(u"ToValue", {&last, 1});
   make()->SetParent(loop);
   for (auto _ : state) {
-    TProjectRunner runner;
-    runner.Init(std::make_shared<TStepper>());
-    runner.SetProject(instance);
-    runner.Run();
-    TMainThread::WaitUntil([&runner] { return !runner.GetIsRunning(); });
-    if (!runner.GetResult()->Success) state.SkipWithError("The run has failed");
+    if (!RunProject(instance)) state.SkipWithError("The run has failed");
   }
 }
 BENCHMARK_CAPTURE(Run, BuiltInWithScript, MakeBuiltIn)->Unit(benchmark::kMillisecond)->UseRealTime();
