@@ -55,7 +55,8 @@ TEST_F(DotNetValidation, SaysWhatNewActionsLack) {
        {u"Type Library name=Type Library name has not been set"_s,
         u"Assembly=Assembly output filename has not been set"_s}},
       {u"NGen 2.0 Install Native Image"_s, {}},
-      {u"MSIL Assembler [ILASM]"_s, {u"Source File(s)=No source file specified."_s}}};
+      {u"MSIL Assembler [ILASM]"_s, {u"Source File(s)=No source file specified."_s}},
+      {u"Resource Compiler [ResGen]"_s, {u"Input files=The input file(s) need to be specified"_s}}};
   for (const auto& [name, errors] : cases) {
     const auto type = ActionService().FindTypeByName(name);
     ASSERT_NE(type, nullptr) << name.toStdString();
