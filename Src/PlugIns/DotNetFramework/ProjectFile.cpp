@@ -1,0 +1,73 @@
+#include "PlugIns/DotNetFramework/ProjectFile.h"
+
+#include "Utils/Exceptions.h"
+#include "Utils/Files/Files.h"
+#include "Utils/Path.h"
+#include "Utils/RegularExpression.h"
+
+namespace Tarvo {
+
+namespace {
+
+// Visual Studio also opens projects that people have edited without escaping "&".
+QString RepairAmpersands(const QString& text) {
+  static const TRegularExpression bare(uR"(&(?!(?:amp|lt|gt|quot|apos|#\d+|#x[\dA-Fa-f]+);))"_s);
+  return bare.Replace(text, u"&amp;"_s);
+}
+
+}  // namespace
+
+bool IsBuilderProject(const QString& projectFile) {
+  return SameLetters(ExtractFileExt(projectFile), u".bdsproj");
+}
+
+TXMLDocument ReadProject(const QString& projectFile) {
+  QString text;
+  try {
+    text = TFileReader::LoadFromFile(projectFile).Text;
+  } catch (const EException& error) {
+    throw EException(u"Error Opening Project File : "_s + error.GetMessage());
+  }
+  TXMLDocument document;
+  if (document.LoadFromText(IsBuilderProject(projectFile) ? text : RepairAmpersands(text))) return document;
+  const TXMLParseError& error = document.GetParseError();
+  throw EException(Format(u"Error Loading Project File : %s\r\nReason : %s\r\nLine   : %d", projectFile,
+                          error.Reason, error.Line));
+}
+
+TStringList LoadConfigListFromProject(const QString& projectFile, const QString& language) {
+  const QString path = IsBuilderProject(projectFile) ? u"/*/CSharp.Personality/Options/OptionsSet"_s
+                                                     : u"/*/"_s + language + u"/Build/Settings/Config"_s;
+  TStringList names;
+  try {
+    const TXMLDocument project = ReadProject(projectFile);
+    for (const TXMLNode& config : project.SelectNodes(path)) names.push_back(config.GetAttribute(u"Name"));
+  } catch (const EException&) {
+  }
+  return names;
+}
+
+bool GetAttributeValueBoolean(const TXMLNode& element, QStringView name) {
+  const QString value = element.GetAttribute(name);
+  return SameLetters(value, u"true") || SameLetters(value, u"on");
+}
+
+QString GetFilePath(const TXMLNode& file, const QString& projectFolder) {
+  const QString path = file.GetAttribute(u"Link", file.GetAttribute(u"RelPath"));
+  return TPathUtils::ExpandRelativePath(path, projectFolder);
+}
+
+QString GetControlName(const TXMLNode& reference) {
+  const QString name = reference.GetAttribute(u"Name");
+  return name.startsWith(u"Ax") && name.size() > 2 ? name.mid(2) : name;
+}
+
+QString GetOptionValueString(const TXMLNode& config, const QString& name) {
+  return config.SelectNode(u"Options/Options[@Name="_s + QuoteForXPath(name) + u']').GetText();
+}
+
+bool GetOptionValueBoolean(const TXMLNode& config, const QString& name) {
+  return SameLetters(GetOptionValueString(config, name), u"true");
+}
+
+}  // namespace Tarvo
