@@ -87,6 +87,7 @@ TEST_F(Assemblies, WorkWithObjectsOfTheEngine) {
   EXPECT_EQ(result[3].ToObject(), FContext);
   TVariant text = u"ab"_s;
   EXPECT_EQ(action->Invoke(u"twice", {&text, 1}), TVariant(u"abab"_s));
+  EXPECT_THAT(action->GetMemberNames(), testing::Contains(u"Twice"_s));
   FContext->Values.clear();
 }
 

@@ -321,9 +321,9 @@ class TManagedObject : public IManagedObject {
   }
   std::vector<QString> GetMemberNames() const override {
     const TCall call(FObject.GetDomain()->Get());
+    const TVariant array = FromMono(ResultOf(CallBridge("GetMemberNames", {FObject.Get()})));
     std::vector<QString> names;
-    for (const TVariant& name : FromMono(ResultOf(CallBridge("GetMemberNames", {FObject.Get()}))).ToArray())
-      names.push_back(name.ToText());
+    for (const TVariant& name : array.ToArray()) names.push_back(name.ToText());
     return names;
   }
 
