@@ -1,5 +1,6 @@
 // What pages do between reading and writing. How they look and are used is tested with the forms.
 #include "Options/General.h"
+#include "PageOwner.h"
 #include "Pages/PropertyPage.h"
 #include "PreparedDialogs.h"
 #include "ProjectObjects/FileSet.h"
@@ -136,21 +137,7 @@ TEST(PropertyPage, ReachesTheOtherPagesOfItsDialog) {
     }
   } first;
   TToolPage second;
-  class TOwner : public IPropertyPageOwner {
-   public:
-    explicit TOwner(std::vector<IPropertyPage*> pages) : FPages(std::move(pages)) {}
-    int GetPageCount() const override { return int(FPages.size()); }
-    IPropertyPage& GetPage(int index) const override { return *FPages[size_t(index)]; }
-
-   private:
-    const std::vector<IPropertyPage*> FPages;
-  } owner({&first, &second});
-  const auto tool = New<TToolAction>();
-  for (IPropertyPage* const page :
-       {static_cast<IPropertyPage*>(&first), static_cast<IPropertyPage*>(&second)}) {
-    page->SetOwner(owner);
-    page->ReadActionData(*tool);
-  }
+  const TPageOwner owner({&first, &second}, *New<TToolAction>());
   first.Change(first.GetControls().front(), true);
   EXPECT_EQ(second.GetText("Scheme"), u"told"_s);
 }

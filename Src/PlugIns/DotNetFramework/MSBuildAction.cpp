@@ -3,7 +3,6 @@
 #include <QFileInfo>
 #include <QScopeGuard>
 
-#include "PlugIns/DotNetFramework/BasePages.h"
 #include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
@@ -237,66 +236,5 @@ bool TMSBuildAction::InterpretResult(int exitCode) {
 void TMSBuildAction::OnFailure(int exitCode) {
   if (!FUsesLogger) TKQDotNetAction::OnFailure(exitCode);
 }
-
-// Pages
-
-namespace {
-
-class TMSBuildProjectFrame : public TPropertyPage {
- public:
-  TMSBuildProjectFrame() : TPropertyPage("MS Build") {
-    const auto hasNodes = [this] { return GetValue("MSBuildVersion").ToInteger() >= int(v35); };
-    DropDown("MSBuildVersion", "MSBuild version")
-        .Choices({"v2.0", "v3.0", "v3.5", "v4.0", "v12.0", "v14.0", "v15.0", "v16.0", "v17.0", "v18.0"})
-        .Hint("Note : for versions < 12, the version should match the framework version.");
-    Value<TMSBuildAction>(
-        "Use64Bit",
-        [](const TMSBuildAction& action) {
-          return action.GetArchitecture() == TKQDotNetArchitectureVer::ta64;
-        },
-        [](TMSBuildAction& action, const TVariant& isSet) {
-          action.SetArchitecture(isSet.ToBoolean() ? TKQDotNetArchitectureVer::ta64
-                                                   : TKQDotNetArchitectureVer::ta32);
-        });
-    CheckBox("Use64Bit", "Use 64-bit MSBuild");
-    Text("BuildFile", "Project file")
-        .Button(OpenFile(
-            "MSBuild Files (*.*proj, *.sln)|*.*proj;*.sln|Project Files (*.proj; *.csproj; *.vbproj; "
-            "*.vjsproj; *.wdproj, *.vcxproj)|*.proj;*.csproj;*.vbproj;*.vjsproj;*.wdproj;*.vcxproj|"
-            "Solution Files (*.sln)|*.sln|Text Files (*.txt)|*.txt|All files|*.*"));
-    Text("Targets", "Targets").Hint("(Separate multiple targets with semi-colons)");
-    Heading("Log Options");
-    DropDown("LogLevel", "Logging level:").Choices({"Quiet", "Minimal", "Normal", "Detailed", "Diagnostic"});
-    CheckBox("NoLogo", "Suppress display of logo banner");
-    CheckBox("StructuredLogging", "Structured log output");
-    Heading("Other options");
-    DropDown("MaxCPUCount", "Max CPUs:")
-        .Choices({{"All Available", 0},
-                  {"1", 1},
-                  {"2", 2},
-                  {"3", 3},
-                  {"4", 4},
-                  {"5", 5},
-                  {"6", 6},
-                  {"7", 7},
-                  {"8", 8},
-                  {"9", 9},
-                  {"10", 10}})
-        .EnabledWhen(hasNodes);
-    CheckBox("DisableNodeReuse", "Disable node resuse").EnabledWhen(hasNodes);
-  }
-};
-
-class TMSBuildPropertyFrame : public TPropertyPage {
- public:
-  TMSBuildPropertyFrame() : TPropertyPage("Project Properties") {
-    Heading("Project properties to set");
-    Grid("Properties").Titles("Property", "Value").UniqueNames();
-  }
-};
-
-}  // namespace
-
-void RegisterMSBuild() { RegisterTool<TMSBuildAction, TMSBuildProjectFrame, TMSBuildPropertyFrame>(); }
 
 }  // namespace Tarvo

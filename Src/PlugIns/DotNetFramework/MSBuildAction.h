@@ -42,6 +42,8 @@ class TMSBuildAction : public TKQDotNetAction {
   bool GetLogProcessParameters() const override;
   TKQDotNetArchitectureVer GetArchitecture() const { return FArchitecture; }
   void SetArchitecture(TKQDotNetArchitectureVer architecture) { FArchitecture = architecture; }
+  TMSBuildVersion GetUsedVersion() const;  // never vUnknown
+  void SetMSBuildVersion(TMSBuildVersion version) { FMSBuildVersion = version; }
 
  protected:
   bool Execute() override;
@@ -56,7 +58,6 @@ class TMSBuildAction : public TKQDotNetAction {
   bool LogWithGroups() const override { return !FUsesLogger; }
 
  private:
-  TMSBuildVersion GetUsedVersion() const;
   bool IsMono() const;  // its program takes other parameters
   QString ExpandBuildFile() const;
   void AddProperties(TCommandLine& line);
