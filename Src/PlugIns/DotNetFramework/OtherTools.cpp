@@ -2,6 +2,7 @@
 // calls this function after it has loaded the package. Each family of tools has one of its own, which is
 // called here.
 #include "PlugIns/DotNetFramework/AssemblyInfoActions.h"
+#include "PlugIns/DotNetFramework/CompilerPages.h"
 #include "PlugIns/DotNetFramework/MSBuildAction.h"
 #include "PlugIns/DotNetFramework/NAnt.h"
 #include "PlugIns/DotNetFramework/NUnitAction.h"
@@ -13,4 +14,5 @@ extern "C" void RegisterOtherTools() {
   Tarvo::RegisterMSBuild();
   Tarvo::RegisterNAnt();
   Tarvo::RegisterNUnit();
+  Tarvo::RegisterCompilers();
 }

@@ -1,0 +1,52 @@
+#include "PlugIns/DotNetFramework/CSharpCompilerAction.h"
+
+#include "Utils/Objects/ClassTable.h"
+
+namespace Tarvo {
+
+void TKQCSharpCompilerAction::Describe(TClass<TKQCSharpCompilerAction, TKQCustomCSharpCompilerAction>& c) {
+  using T = TKQCSharpCompilerAction;
+  c.StoredAs("action.donet.csharp").Title("Microsoft C# Compiler");
+  c.HelpPage("Plugins\\CSharpCompiler.html", 2510);
+  DescribeOptions(c);
+  c.Property("FileAlign", &T::FileAlign);
+  c.Property("DocFile", &T::DocFile);
+  c.Property("NoSTDLib", &T::NoSTDLib);
+  c.Property("Checked", &T::Checked);
+  c.Property("FullPaths", &T::FullPaths);
+  c.Property("WarningLevel", &T::WarningLevel);
+  c.Property("Icon", &T::Icon);
+  c.Property("Incremental", &T::Incremental);
+  c.Property("NoConfig", &T::NoConfig);
+  c.Property("CompileUnsafe", &T::CompileUnsafe);
+  c.Property("CodePage", &T::CodePage);
+}
+
+void TKQCustomCSharpCompilerAction::ResetOptions() {
+  TKQManagedCompilerAction::ResetOptions();
+  static_cast<TCSharpOptions&>(*this) = {};
+}
+
+// The compiler heeds these two only outside of the response file.
+bool TKQCustomCSharpCompilerAction::GetCommandLine(TCommandLine& line) {
+  AddSwitches(line, {{NoConfig, u"/noconfig"_s}, {NoSTDLib, u"/nostdlib"_s}});
+  return TKQManagedCompilerAction::GetCommandLine(line);
+}
+
+void TKQCustomCSharpCompilerAction::GenerateResponseFile(TStringList& lines) const {
+  if (FileAlign != TCSharpFileAlign::faDefault)
+    lines.push_back(u"/filealign:"_s + QString::number(256 << int(FileAlign)));
+  if (!Incremental) AddIfSet(lines, u"/doc:"_s, ExpandFile(u"Doc to XML File"_s, DocFile));
+  AddSwitches(lines, {{Checked, u"/checked+"_s},
+                      {!Checked, u"/checked-"_s},
+                      {FullPaths, u"/fullpaths"_s},
+                      {Incremental, u"/incremental+"_s},
+                      {CompileUnsafe, u"/unsafe"_s}});
+  lines.push_back(u"/warn:"_s + QString::number(int(WarningLevel)));
+  AddIfSet(lines, u"/lib:"_s, ToHostPath(ExpandOrFail(u"Library Locations"_s, LibLocations)));
+  AddFiles(lines, u"/win32icon:"_s, ExpandFiles(u"Icons"_s, Icon));
+  AddFiles(lines, u"/win32res:"_s, ExpandFiles(u"Win32 Resources"_s, Win32Resources));
+  TKQManagedCompilerAction::GenerateResponseFile(lines);
+}
+
+}  // namespace Tarvo

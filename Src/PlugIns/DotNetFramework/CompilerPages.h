@@ -1,0 +1,7 @@
+#pragma once
+
+namespace Tarvo {
+
+void RegisterCompilers();
+
+}  // namespace Tarvo

@@ -1,0 +1,128 @@
+// What compilers read in their response files, and what their output means.
+#include <QFile>
+
+#include "Tools.h"
+#include "Utils/StringList.h"
+
+namespace Tarvo {
+namespace {
+
+using testing::AllOf;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::ElementsAreArray;
+using testing::IsEmpty;
+
+class DotNetCompilers : public TDotNetTest {
+ protected:
+  void SetUp() override {
+    Write(u"my project/a.cs"_s, "");
+    for (const QString& tool : {u"csc.exe"_s, u"vbc.exe"_s, u"vjc.exe"_s}) StandIn(tool);
+  }
+
+  std::vector<QString> Compile(const QString& action, QStringList properties,
+                               const std::vector<TVariableDefinition>& variables = {}) const {
+    properties.push_back(Quoted(u"projectdir"_s, File(u"my project"_s)));
+    return RunActions(variables, ActionText(action, properties));
+  }
+  std::vector<QString> GetLines(const QString& name) const {
+    QFile file(File(u"my project/"_s + name));
+    if (!file.open(QIODevice::ReadOnly)) return {};
+    const QByteArray content = file.readAll();
+    EXPECT_TRUE(content.startsWith("\xef\xbb\xbf"));
+    return TStringList::FromText(QString::fromUtf8(content.mid(3)));
+  }
+};
+
+const QString CSharp = u"action.donet.csharp"_s, Basic = u"action.vb.net"_s,
+              JSharp = u"action.dotnet.jsharp"_s;
+
+TEST_F(DotNetCompilers, ReadTheirOptionsFromAFile) {
+  const struct {
+    QString Action;
+    QStringList Properties;
+    std::vector<QString> Lines;
+  } cases[] = {
+      {CSharp,
+       {u"files = \"*.cs\""_s},
+       {u"/checked-"_s, u"/warn:4"_s, u"/target:library"_s, u"/debug:full"_s, u"*.cs"_s}},
+      {CSharp,
+       {u"filealign = fa2048"_s,
+        u"docfile = \"a.xml\""_s,
+        u"checked = true"_s,
+        u"fullpaths = true"_s,
+        u"warninglevel = WarnOff"_s,
+        u"liblocations = \"lib a,lib b\""_s,
+        u"icon = \"a.ico;b c.ico\""_s,
+        u"target = Exe"_s,
+        u"baseaddress = 100"_s,
+        u"optimize = true"_s,
+        u"modules = \"m\\\\a b.netmodule\""_s,
+        u"references = \"a.dll; C:\\\\My Libs\\\\b.dll,c.dll\""_s,
+        u"debug = DebugOff"_s,
+        u"defines = \"A=\\\"x y\\\"\""_s,
+        u"linkresources = \"a.resources=Id, b's.txt\""_s,
+        u"outputfile = \"bin\\\\My App.exe\""_s,
+        u"recursedir = \"src\\\\\""_s,
+        u"recursefiles = \"*.cs\""_s,
+        u"nologo = true"_s,
+        u"outputinutf8 = true"_s,
+        u"codepage = %PAGE%"_s},
+       {u"/filealign:2048"_s,
+        u"/doc:a.xml"_s,
+        u"/checked+"_s,
+        u"/fullpaths"_s,
+        u"/warn:0"_s,
+        u"/lib:\"lib a,lib b\""_s,
+        u"/win32icon:a.ico"_s,
+        u"/win32icon:\"b c.ico\""_s,
+        u"/target:exe"_s,
+        u"/optimize"_s,
+        u"/addmodule:\"m/a b.netmodule\""_s,
+        u"/reference:a.dll"_s,
+        u"/reference:\"C:\\My Libs\\b.dll\""_s,
+        u"/reference:c.dll"_s,
+        u"/nologo"_s,
+        u"/define:A=\"x y\""_s,
+        u"/linkresource:a.resources,Id"_s,
+        u"/linkresource:\"b's.txt\""_s,
+        u"/codepage:1252"_s,
+        u"/out:\"bin/My App.exe\""_s,
+        u"/recurse:src/*.cs"_s,
+        u"/utf8output"_s}},
+      {CSharp,
+       {u"incremental = true"_s, u"docfile = \"a.xml\""_s, u"target = Module"_s, u"baseaddress = 100"_s,
+        u"recursefiles = \"*.cs\""_s, u"files = \" a.cs ; b c.cs\""_s},
+       {u"/checked-"_s, u"/incremental+"_s, u"/warn:4"_s, u"/target:module"_s, u"/debug:full"_s,
+        u"/baseaddress:100"_s, u"/recurse:*.cs"_s, u"a.cs"_s, u"\"b c.cs\""_s}},
+      {Basic,
+       {u"files = a.vb"_s, u"rootnamespace = \"My%APP%\""_s, u"optioncompare = OptCompareText"_s,
+        u"liblocations = \"a,b c\""_s,
+        u"resources = \"img\\\\my logo.png,obj\\\\x.resources,%DIR%/y.txt,z.txt=Id\""_s},
+       {u"/optioncompare:text"_s, u"/rootnamespace:MyApp"_s, u"/libpath:a"_s, u"/libpath:\"b c\""_s,
+        u"/target:library"_s, u"/debug:full"_s, u"/resource:\"img/my logo.png\",\"MyApp.img.my logo.png\""_s,
+        u"/resource:obj/x.resources"_s, u"/resource:\""_s + File(u"my project/y.txt"_s) + u"\",MyApp.y.txt"_s,
+        u"/resource:z.txt,Id"_s, u"a.vb"_s}},
+      {JSharp,
+       {u"files = a.jsl"_s, u"jcpa = \"a=b\" +\n\"c=d\""_s, u"securescoping = true"_s,
+        u"disablelangext = true"_s, u"win32resources = \"a.res\""_s},
+       {u"/warn:4"_s, u"/securescoping"_s, u"/x"_s, u"/jcpa:@\""_s + File(u"my project/jcpa.rsp"_s) + u'"',
+        u"/win32res:a.res"_s, u"/target:library"_s, u"/debug:full"_s, u"a.jsl"_s}}};
+  const std::vector<TVariableDefinition> variables = {
+      {.Name = u"APP"_s, .DefaultValue = u"App"_s},
+      {.Name = u"DIR"_s, .DefaultValue = File(u"my project"_s)},
+      {.Name = u"PAGE"_s, .DefaultValue = u"1252"_s}};
+  const QString responseFile = File(u"my project/kqresp.rsp"_s);
+  for (const auto& [action, properties, lines] : cases) {
+    EXPECT_THAT(Compile(action, properties, variables),
+                AllOf(Contains(u"  Information: Parameters: @\""_s + responseFile + u'"'),
+                      Contains(u"  Success: Project Compiled OK."_s)));
+    EXPECT_THAT(GetLines(u"kqresp.rsp"_s), ElementsAreArray(lines));
+  }
+  EXPECT_THAT(GetLines(u"jcpa.rsp"_s), ElementsAre(u"a=b"_s, u"c=d"_s));
+  EXPECT_THAT(GetArguments(u"vjc.exe"_s), ElementsAre(u'@' + responseFile));
+  EXPECT_EQ(GetStartFolder(u"vjc.exe"_s), File(u"my project"_s));
+}
+
+}  // namespace
+}  // namespace Tarvo
