@@ -61,14 +61,11 @@ class TKQManagedCompilerAction : public TKQDotNetAction, public TCompilerOptions
   virtual bool IsCompactFramework() const { return false; }
   virtual QString GetProjectFilter() const { return {}; }  // for the dialog that opens one
   virtual QString GetCompilerTypeInProjectFile(const QString& /*projectFile*/) const { return {}; }
-  virtual TDotNetVSVersion DetectVSVersion(const TXMLNode& /*project*/) const {
-    return TDotNetVSVersion::vsInvalid;
-  }
   virtual void LoadSettingsFromProjFile(const TXMLNode& /*settings*/) {}
   virtual void LoadConfigCompilerOptionsFromProjFile(const TXMLNode& /*config*/) {}
-  virtual bool LoadCompilerOtherSettings(const TXMLNode& /*project*/) { return true; }
-  // The full name of the first class in a source. False when there is none; the name can be set even so.
-  virtual bool DetectNameSpace(const QString& /*sourceFile*/, QString& /*name*/) const { return false; }
+  virtual bool LoadCompilerOtherSettings(const TXMLNode& /*language*/) { return true; }
+  // The full name of the first class in a source; empty where there is none.
+  virtual QString DetectNameSpace(const QString& /*sourceFile*/) const { return {}; }
 
  protected:
   bool Validate(TKQActionValidationError& errors) override;

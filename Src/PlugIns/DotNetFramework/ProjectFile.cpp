@@ -1,6 +1,6 @@
 #include "PlugIns/DotNetFramework/ProjectFile.h"
 
-#include "Utils/Exceptions.h"
+#include "Actions/Base.h"
 #include "Utils/Files/Files.h"
 #include "Utils/Path.h"
 #include "Utils/RegularExpression.h"
@@ -21,18 +21,23 @@ bool IsBuilderProject(const QString& projectFile) {
   return SameLetters(ExtractFileExt(projectFile), u".bdsproj");
 }
 
+bool IsCompactProject(const QString& projectFile) {
+  const QString extension = ExtractFileExt(projectFile);
+  return SameLetters(extension, u".csdproj") || SameLetters(extension, u".vbdproj");
+}
+
 TXMLDocument ReadProject(const QString& projectFile) {
   QString text;
   try {
     text = TFileReader::LoadFromFile(projectFile).Text;
   } catch (const EException& error) {
-    throw EException(u"Error Opening Project File : "_s + error.GetMessage());
+    throw EFailAction(u"Error Opening Project File : "_s + error.GetMessage());
   }
   TXMLDocument document;
   if (document.LoadFromText(IsBuilderProject(projectFile) ? text : RepairAmpersands(text))) return document;
   const TXMLParseError& error = document.GetParseError();
-  throw EException(Format(u"Error Loading Project File : %s\r\nReason : %s\r\nLine   : %d", projectFile,
-                          error.Reason, error.Line));
+  throw EFailAction(Format(u"Error Loading Project File : %s\r\nReason : %s\r\nLine   : %d", projectFile,
+                           error.Reason, error.Line));
 }
 
 TStringList LoadConfigListFromProject(const QString& projectFile, const QString& language) {

@@ -6,9 +6,11 @@
 
 namespace Tarvo {
 
-bool IsBuilderProject(const QString& projectFile);  // of C# Builder, by its extension
+// By the extension.
+bool IsBuilderProject(const QString& projectFile);
+bool IsCompactProject(const QString& projectFile);  // of the Compact Framework
 
-// Raises EException when the file cannot be read or is no XML.
+// Raises EFailAction when the file cannot be read or is no XML.
 TXMLDocument ReadProject(const QString& projectFile);
 
 // The names of the configurations; none where the project cannot be read. Visual Studio has everything in an
