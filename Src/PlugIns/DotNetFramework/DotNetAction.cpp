@@ -110,6 +110,11 @@ QString TKQDotNetAction::GetSDKPath() const {
                                                          : frameWork->GetSDKLocation();
 }
 
+QString TKQDotNetAction::GetSDKTool(const QString& fileName) const {
+  const auto frameWork = GetFrameWork();
+  return frameWork ? frameWork->GetToolPath(fileName, ttSDK, FArchitecture) : fileName;
+}
+
 QString TKQDotNetAction::GetExecutable() {
   const auto frameWork = GetFrameWork();
   const TKQDotNetToolType type = GetDotNetToolType();

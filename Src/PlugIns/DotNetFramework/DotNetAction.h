@@ -29,6 +29,7 @@ class TKQDotNetAction : public TKQExecuteAbstractAction {
   bool IsValidSDKVersion(const QString& version) const;
   QString GetFrameWorkPath() const;  // empty when that version is not installed
   QString GetSDKPath() const;
+  QString GetSDKTool(const QString& fileName) const;  // its path, whether it is there or not
 
  protected:
   bool Validate(TKQActionValidationError& errors) override;

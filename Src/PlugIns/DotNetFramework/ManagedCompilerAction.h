@@ -57,6 +57,10 @@ class TKQManagedCompilerAction : public TKQDotNetAction, public TCompilerOptions
   // The name by which a program finds a file that it has as a resource.
   QString GetResourceName(const QString& file) const;
 
+  // Programs that prepare a project have the time-out and the priority of the action, and end with it.
+  using TKQDotNetAction::CheckProcessCleanExit;
+  using TKQDotNetAction::NewActionProcess;
+
   // What actions for projects answer to the one who loads the project.
   virtual bool IsCompactFramework() const { return false; }
   virtual QString GetProjectFilter() const { return {}; }  // for the dialog that opens one

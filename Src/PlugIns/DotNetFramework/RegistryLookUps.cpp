@@ -12,20 +12,26 @@ namespace {
 
 QString ToHex(int number) { return QString::number(uint(number), 16).toUpper(); }
 
-}  // namespace
-
-// Versions are registered in hexadecimal digits, but not by all programs.
-QString FindTypLib(const QString& guid, int majorVersion, int minorVersion, int localeID) {
+// A text of a type library. Versions are registered in hexadecimal digits, but not by all programs.
+QString ReadTypLib(const QString& guid, int majorVersion, int minorVersion, const QString& path) {
   const QString hexadecimal = ToHex(majorVersion) + u'.' + ToHex(minorVersion);
   const QString decimal = QString::number(majorVersion) + u'.' + QString::number(minorVersion);
+  QString text;
   for (const QString& version : {hexadecimal, decimal}) {
-    const QString key = u"TypeLib\\"_s + guid + u'\\' + version + u'\\' + ToHex(localeID) + u"\\win32\\"_s;
-    QString file;
-    if (!RegKeyExists(TRegistryRoot::ClassesRoot, key)) continue;
-    RegGetString(TRegistryRoot::ClassesRoot, key, file);
-    return file;
+    const QString key = u"TypeLib\\"_s + guid + u'\\' + version + u'\\' + path;
+    if (RegGetString(TRegistryRoot::ClassesRoot, key, text)) break;
   }
-  return {};
+  return text;
+}
+
+}  // namespace
+
+QString FindTypLib(const QString& guid, int majorVersion, int minorVersion, int localeID) {
+  return ReadTypLib(guid, majorVersion, minorVersion, ToHex(localeID) + u"\\win32\\"_s);
+}
+
+QString FindPrimaryInterop(const QString& guid, int majorVersion, int minorVersion) {
+  return ReadTypLib(guid, majorVersion, minorVersion, u"PrimaryInteropAssemblyName"_s);
 }
 
 // Mono's cache stands beside its frameworks.

@@ -10,6 +10,8 @@ namespace Tarvo {
 
 // The file of a type library; the identifier has its braces.
 QString FindTypLib(const QString& guid, int majorVersion, int minorVersion, int localeID);
+// The full name of the assembly by which its maker wants .NET programs to use it.
+QString FindPrimaryInterop(const QString& guid, int majorVersion, int minorVersion);
 
 // The global assembly cache.
 QString GetGACFolder();
