@@ -1,8 +1,10 @@
 #include "Options/CLR.h"
 #include "PlugIns/DotNetFramework/BasePages.h"
+#include "PlugIns/DotNetFramework/CompilerEditors.h"
 #include "PlugIns/DotNetFramework/NGenActions.h"
 #include "PlugIns/DotNetFramework/RegAsmAction.h"
 #include "PlugIns/DotNetFramework/StrongNameActions.h"
+#include "PreparedDialogs.h"
 #include "Tools.h"
 
 namespace Tarvo {
@@ -95,6 +97,28 @@ TEST_F(DotNetPages, MakeOneModeOfSeveralChoices) {
     page->WriteActionData(*action);
     EXPECT_EQ(action->GetRegAsmMode(), newMode) << choice;
   }
+}
+
+TEST_F(DotNetPages, EditResourcesAndCodePagesOfCompilers) {
+  const TPropertyPage page("");
+  TPreparedDialogs dialogs;
+  EXPECT_EQ(EditResourceList()(page, u"a"_s), std::nullopt);
+  dialogs.Page = [](TPropertyPage& form) {
+    EXPECT_THAT(TStringList::FromText(form.GetText("Resources")),
+                ElementsAre(u"a.resources"_s, u"b.resources=Id"_s));
+    form.SetValue("Resources", form.GetText("Resources") + u"\r\nc="_s);
+    return true;
+  };
+  EXPECT_EQ(EditResourceList()(page, u"a.resources,b.resources=Id"_s), u"a.resources,b.resources=Id,c"_s);
+
+  dialogs.Page = [](TPropertyPage& form) {
+    EXPECT_EQ(form.GetText("CodePage"), u"1252 - ANSI - Latin I"_s);
+    return true;
+  };
+  EXPECT_EQ(ChooseCodePage()(page, u"1252"_s), u"1252"_s);
+  dialogs.Page = [](TPropertyPage& form) { return form.Validate(); };
+  EXPECT_EQ(ChooseCodePage()(page, u"none"_s), std::nullopt);
+  EXPECT_THAT(dialogs.Shown, ElementsAre(u"Please select a code page."_s));
 }
 
 }  // namespace

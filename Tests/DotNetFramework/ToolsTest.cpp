@@ -264,13 +264,16 @@ TEST_F(DotNetTools, AssembleSources) {
 
 TEST_F(DotNetTools, ReallyWorkWithMono) {
   if (!QDir(u"/usr/lib/mono/4.5"_s).exists()) GTEST_SKIP() << "needs Mono";
-  const QString key = File(u"my key.snk"_s), library = File(u"bin/My Lib.dll"_s);
+  const QString library = File(u"bin/My Lib.dll"_s);
   const QString cache = u"extracmdlineparamsatend = \"/gacdir \\\""_s + File(u"g"_s) + u"\\\"\""_s;
-  EXPECT_THAT(Run(u"sn.keypair.generate"_s, {Quoted(u"outputfile"_s, key)}), Contains(Succeeded));
-  Write(u"bin/l.cs"_s, "[assembly: System.Reflection.AssemblyVersion(\"1.2.3.4\")] public class L {}");
-  ASSERT_EQ(RunProcess(u"mcs"_s, u"-t:library \"-keyfile:"_s + key + u"\" \"-out:"_s + library + u"\" l.cs"_s,
-                       true, File(u"bin"_s)),
-            0);
+  EXPECT_THAT(Run(u"sn.keypair.generate"_s, {Quoted(u"outputfile"_s, File(u"my key.snk"_s))}),
+              Contains(Succeeded));
+  Write(u"l.cs"_s, "[assembly: System.Reflection.AssemblyKeyFile(\"my key.snk\")] public class L { int u; }");
+  QDir(File({})).mkdir(u"bin"_s);
+  EXPECT_THAT(RunActions({}, ActionText(u"action.donet.csharp"_s,
+                                        {Quoted(u"projectdir"_s, File({})), u"files = \"l.cs\""_s,
+                                         u"outputfile = \"bin\\\\My Lib.dll\""_s})),
+              Contains(Succeeded));
   EXPECT_THAT(Run(u"sn.verify"_s, {Quoted(u"assembly"_s, library)}), Contains(Succeeded));
   EXPECT_THAT(Run(u"gac.install"_s, {Quoted(u"assemblypath"_s, library), cache}), Contains(Succeeded));
   const QDir installed(File(u"g/lib/mono/gac/My Lib"_s));

@@ -13,8 +13,8 @@ void WriteShownVersion(TKQAction& action, const QString& version);
 
 // For types of actions that RegisterOtherTools adds, which have no picture.
 template <class T, class... TPages>
-void RegisterTool() {
-  ActionService().RegisterAction<T>(u".Net Tools"_s, {});
+void RegisterTool(const QString& keywords = {}) {
+  ActionService().RegisterAction<T>(u".Net Tools"_s, {}, keywords);
   RegisterPages<T, TPages...>();
 }
 

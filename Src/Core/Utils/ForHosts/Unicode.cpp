@@ -71,6 +71,12 @@ constexpr TCodePage CodePages[] = {{37, u"IBM EBCDIC - U.S./Canada"},
 
 }  // namespace
 
+std::vector<int> TUnicodeUtils::GetCodePages() {
+  std::vector<int> numbers;
+  for (const TCodePage& codePage : CodePages) numbers.push_back(codePage.Number);
+  return numbers;
+}
+
 QString TUnicodeUtils::CodePageToString(int codePage) {
   const auto found = std::ranges::find(CodePages, codePage, &TCodePage::Number);
   return found == std::end(CodePages) ? u"unknown"_s : found->Name.toString();
