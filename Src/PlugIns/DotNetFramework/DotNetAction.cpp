@@ -46,6 +46,12 @@ QString GetDefaultSDKVersion() {
   return None;
 }
 
+QString ToFullPath(const QString& path) { return TPathUtils::ExpandRelativePath(StripQuotes(path), {}); }
+
+TQuoted QuotedAsTyped(const QString& value) {
+  return value.contains(u' ') && !value.contains(u'"') ? TQuoted::qtDouble : TQuoted::qtNone;
+}
+
 void AddIfSet(TCommandLine& line, const QString& name, const QString& value, TQuoted quoted) {
   if (!value.isEmpty()) line.AddArgument(name, value, quoted);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "BuiltIn/Programs/ExecuteBaseAction.h"
+#include "Options/Service.h"
 #include "Scripting/DotNet/FrameWorks.h"
 #include "Utils/Path.h"
 #include "Utils/Strings.h"
@@ -56,6 +57,19 @@ class TKQDotNetAction : public TKQExecuteAbstractAction {
 // The versions that actions use where the user names none; "None" where there is none.
 QString GetDefaultFrameworkVersion();
 QString GetDefaultSDKVersion();
+
+// An option, such as the location of a tool. Empty where the host does not offer these options.
+template <std::derived_from<TKQOptionsObject> T>
+QString GetOption(QString (T::*option)() const) {
+  const auto options = FindOptions<T>();
+  return options ? (*options.*option)() : QString();
+}
+
+// The whole path of a file, for a tool that starts in another folder. An empty text stays empty.
+QString ToFullPath(const QString& path);
+
+// For a value as the user types it on a command line: his quotes count, and without any it is one argument.
+TQuoted QuotedAsTyped(const QString& value);
 
 // Parts of command lines: a switch with its value, unless that is empty, and the switches that are on.
 void AddIfSet(TCommandLine& line, const QString& name, const QString& value,

@@ -122,8 +122,7 @@ bool TMSBuildAction::IsMono() const {
 
 // Whole, since the tool may start in its folder.
 QString TMSBuildAction::ExpandBuildFile() const {
-  const QString file = Trim(ExpandOrFail(u"Project File"_s, FBuildFile, true)).toString();
-  return QFileInfo(ToHostPath(StripQuotes(file))).absoluteFilePath();
+  return ToFullPath(Trim(ExpandOrFail(u"Project File"_s, FBuildFile, true)).toString());
 }
 
 QString TMSBuildAction::GetStartingDir(const QString&) {

@@ -45,15 +45,11 @@ bool TNAntAction::Validate(TKQActionValidationError& errors) {
   return CheckIsSet(errors, FBuildFile, u"Build File"_s, u"Build file has not been set"_s) && result;
 }
 
-QString TNAntAction::GetExecutable() {
-  const auto options = FindOptions<TKQNAntOptions>();
-  return options ? options->GetNAntLocation() : QString();
-}
+QString TNAntAction::GetExecutable() { return GetOption(&TKQNAntOptions::GetNAntLocation); }
 
 // Whole, since the tool starts in its folder.
 QString TNAntAction::ExpandBuildFile() const {
-  const QString file = ExpandOrFail(u"Build File"_s, FBuildFile, true);
-  return QFileInfo(ToHostPath(StripQuotes(file))).absoluteFilePath();
+  return ToFullPath(ExpandOrFail(u"Build File"_s, FBuildFile, true));
 }
 
 QString TNAntAction::GetStartingDir(const QString&) { return ExtractFilePath(ExpandBuildFile()); }
@@ -89,17 +85,14 @@ void TNAntAction::AddFramework(TCommandLine& line, const QString& program) const
            ExpandOrFail(u"Target Framework"_s, FFramework), qtDouble);
 }
 
-// The first line of a name counts. A value is quoted only where a blank would cut it.
+// The first line of a name counts.
 void TNAntAction::AddProperties(TCommandLine& line) const {
   for (const QString& property : FProperties) {
     const QString name = property.section(u'=', 0, 0);
     if (Trim(name).isEmpty()) continue;
     const QString start = u"-D:"_s + ExpandOrFail(u"Property"_s, name, true) + u'=';
     const QString value = ExpandOrFail(u"Value"_s, FProperties.GetValue(name), true);
-    if (value.contains(u' ') && !value.contains(u'"'))
-      line.AddArgument(start, value, qtDouble);
-    else
-      line.AddArgument(start + value);
+    line.AddArgument(start, value, QuotedAsTyped(value));
   }
 }
 

@@ -77,21 +77,19 @@ bool TKQNUnitAction::Execute() {
 }
 
 QString TKQNUnitAction::GetExecutable() {
-  const auto options = FindOptions<TKQNUnitOptions>();
-  if (!options) return {};
-  return FNUnitVersion == Version26 ? options->GetNUnitLocation() : options->GetNUnit30Location();
+  return GetOption(FNUnitVersion == Version26 ? &TKQNUnitOptions::GetNUnitLocation
+                                              : &TKQNUnitOptions::GetNUnit30Location);
 }
 
 // Whole, since the runner starts in the folder of its tests.
 QString TKQNUnitAction::ExpandFile(const QString& propertyName, const QString& file, bool failIfBlank) const {
-  const QString path = ToHostPath(StripQuotes(ExpandOrFail(propertyName, file, failIfBlank)));
-  return path.isEmpty() ? path : QFileInfo(path).absoluteFilePath();
+  return ToFullPath(ExpandOrFail(propertyName, file, failIfBlank));
 }
 
 QString TKQNUnitAction::GetStartingDir(const QString& executable) {
   const QString file = FUseProjectFile ? FProjectFile : FAssemblies.empty() ? QString() : FAssemblies[0];
-  const QString path = ToHostPath(StripQuotes(ExpandExpression(file, false)));
-  return ExtractFilePath(path.isEmpty() ? ToHostPath(executable) : QFileInfo(path).absoluteFilePath());
+  const QString path = ToFullPath(ExpandExpression(file, false));
+  return ExtractFilePath(path.isEmpty() ? ToHostPath(executable) : path);
 }
 
 // The command line
@@ -216,8 +214,8 @@ class TNUnitActionFrame : public TPropertyPage {
         .Button(OpenFile("NUnit Project (*.nunit)|*.nunit|All Files|*.*"))
         .EnabledWhen("UseProjectFile", true);
     Radio("UseProjectFile", false, "Assemblies");
-    Entry("Assemblies").Button(OpenFile(Assemblies)).EnabledWhen("UseProjectFile", false);
-    Lines("Assemblies", "").EnabledWhen("UseProjectFile", false);
+    Entry("Assemblies", "Assembly").Button(OpenFile(Assemblies)).EnabledWhen("UseProjectFile", false);
+    Lines("Assemblies", "Assemblies").EnabledWhen("UseProjectFile", false);
     Text("XMLOutputFile", "XML output file").Button(SaveFile("XML Files (*.xml)|*.xml|All Files|*.*"));
     Text("TransformFile", "Transform file").Button(OpenFile("Transform Files (*.xslt)|*.xslt|All Files|*.*"));
     CheckBox("CorvandRegisterResults", "Register Test results with Corvand CI");
