@@ -29,6 +29,15 @@ TEST_F(DotNetValidation, SaysWhatNewActionsLack) {
     QString Type;
     TStringList Errors;
   } cases[] = {
+      {u"SandCastle - MRefBuilder"_s,
+       {u"Assemblies=One or more input assemblies must be specified"_s,
+        u"Output File=An output file must be specified"_s}},
+      {u"SandCastle - BuildAssembler"_s,
+       {u"Manifest=The Manifest file must be specified"_s,
+        u"Configuration=The Configuration file must be specified"_s}},
+      {u"SandCastle - XslTransform"_s,
+       {u"Output File=An output file must be specified"_s, u"Input File=An input file must be specified"_s,
+        u"Transform Files=One or more transform files need to be specified"_s}},
       {u"GAC Install"_s, {u"Assembly Path=Assembly path has not been set"_s}},
       {u"GAC Uninstall"_s, {u"Assembly Name=Assembly name has not been set"_s}},
       {u"GAC Download Cache"_s, {}},

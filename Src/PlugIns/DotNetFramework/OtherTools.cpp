@@ -6,11 +6,13 @@
 #include "PlugIns/DotNetFramework/MSBuildAction.h"
 #include "PlugIns/DotNetFramework/NAnt.h"
 #include "PlugIns/DotNetFramework/NUnitAction.h"
+#include "PlugIns/DotNetFramework/SandCastle.h"
 #include "PlugIns/DotNetFramework/ToolPages.h"
 
 extern "C" void RegisterOtherTools() {
   Tarvo::RegisterSDKTools();
   Tarvo::RegisterAssemblyInfoActions();
+  Tarvo::RegisterSandCastle();
   Tarvo::RegisterMSBuild();
   Tarvo::RegisterNAnt();
   Tarvo::RegisterNUnit();
