@@ -35,16 +35,16 @@ bool TFieldHints::eventFilter(QObject* object, QEvent* event) {
 
 QString TFieldHints::GetHint(const QString& text, bool& isError) const {
   QString hint = text;
+  if (FOnShowHint) FOnShowHint(hint);
   try {
     if (const auto action = dynamic_cast<const IKQActionInternal*>(FExpander))
-      hint = action->SafeExpandExpression(text, true);
+      hint = action->SafeExpandExpression(hint, true);
     else if (FExpander)
-      hint = FExpander->ExpandString(text, true);
+      hint = FExpander->ExpandString(hint, true);
   } catch (const std::exception&) {
     isError = true;
     hint = CurrentExceptionMessage();
   }
-  if (FOnShowHint) FOnShowHint(hint);
   return hint;
 }
 

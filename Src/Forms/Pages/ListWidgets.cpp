@@ -89,8 +89,10 @@ class TEntryList : public QWidget {
     FDelete->setEnabled(!FList->selectedItems().empty());
   }
 
+  // The page may have sorted them.
   void Store(const TStringList& entries, int row) {
     FPage.Change(FControl, entries.GetText());
+    if (row >= 0 && FEntries != entries) row = int(FEntries.IndexOf(entries[size_t(row)]));
     FList->setCurrentRow(row, QItemSelectionModel::ClearAndSelect);
   }
 

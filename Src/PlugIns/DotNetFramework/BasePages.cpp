@@ -42,6 +42,13 @@ void WriteShownVersion(TKQAction& action, const QString& version) {
   if (tool.IsValidSDKVersion(version)) tool.SetSDKVersion(version);
 }
 
+TTextEditor SelectTool(const char* filter) {
+  return [browser = TFileBrowser{.Filter = QString::fromUtf8(filter), .MustExist = true}](
+             const TPropertyPage& page, const QString& text) {
+    return TUIFunctions::BrowseForFile(page.GetExpander(), text, browser);
+  };
+}
+
 TDotNetToolBaseFrame::TDotNetToolBaseFrame(const char* name) : TPropertyPage(name) {
   const auto hasVersion = [this] { return GetEdited<TKQDotNetAction>().GetDotNetToolType() != ttNone; };
   FHeading = &Heading("SDK version").VisibleWhen(hasVersion);

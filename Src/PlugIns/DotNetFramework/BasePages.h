@@ -11,6 +11,9 @@ TStringList InstalledVersions(const TPropertyPage& page);
 // time may be new to it.
 void WriteShownVersion(TKQAction& action, const QString& version);
 
+// For the location of a program, which has to be there.
+TTextEditor SelectTool(const char* filter);
+
 // For types of actions that RegisterOtherTools adds, which have no picture.
 template <class T, class... TPages>
 void RegisterTool(const QString& keywords = {}) {

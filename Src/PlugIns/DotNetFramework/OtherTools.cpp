@@ -3,6 +3,7 @@
 // called here.
 #include "PlugIns/DotNetFramework/AssemblyInfoActions.h"
 #include "PlugIns/DotNetFramework/CompilerPages.h"
+#include "PlugIns/DotNetFramework/FxCop.h"
 #include "PlugIns/DotNetFramework/MSBuildAction.h"
 #include "PlugIns/DotNetFramework/NAnt.h"
 #include "PlugIns/DotNetFramework/NUnitAction.h"
@@ -13,6 +14,7 @@ extern "C" void RegisterOtherTools() {
   Tarvo::RegisterSDKTools();
   Tarvo::RegisterAssemblyInfoActions();
   Tarvo::RegisterSandCastle();
+  Tarvo::RegisterFxCop();
   Tarvo::RegisterMSBuild();
   Tarvo::RegisterNAnt();
   Tarvo::RegisterNUnit();
