@@ -6,6 +6,7 @@
 #include "PlugIns/DotNetFramework/FxCop.h"
 #include "PlugIns/DotNetFramework/MSBuildAction.h"
 #include "PlugIns/DotNetFramework/NAnt.h"
+#include "PlugIns/DotNetFramework/NDoc.h"
 #include "PlugIns/DotNetFramework/NUnitAction.h"
 #include "PlugIns/DotNetFramework/SandCastle.h"
 #include "PlugIns/DotNetFramework/ToolPages.h"
@@ -15,6 +16,7 @@ extern "C" void RegisterOtherTools() {
   Tarvo::RegisterAssemblyInfoActions();
   Tarvo::RegisterSandCastle();
   Tarvo::RegisterFxCop();
+  Tarvo::RegisterNDoc();
   Tarvo::RegisterMSBuild();
   Tarvo::RegisterNAnt();
   Tarvo::RegisterNUnit();
