@@ -19,10 +19,11 @@ class NUnit : public TDotNetTest {
     options->SetNUnit30Location(File(u"4.5/nunit3-console.exe"_s));
   }
   std::vector<QString> Run(QStringList properties) {
-    return RunActions({}, ActionText(u"action.nunit.execute"_s,
-                                     properties << u"useprojectfile = false"_s
-                                                << Quoted(u"assemblies"_s, File(u"a b.dll"_s))
-                                                << Quoted(u"xmloutputfile"_s, File(u"r.xml"_s))));
+    return RunActions(
+        {{.Name = u"Version"_s, .DefaultValue = u"v4.0"_s}},
+        ActionText(u"action.nunit.execute"_s, properties << u"useprojectfile = false"_s
+                                                         << Quoted(u"assemblies"_s, File(u"a b.dll"_s))
+                                                         << Quoted(u"xmloutputfile"_s, File(u"r.xml"_s))));
   }
 };
 
@@ -34,8 +35,8 @@ TEST_F(NUnit, ReportsTheTests) {
       "time='0.25'/><results><test-case name='B' executed='True' success='False' time='0.125'><failure>"
       "<message> bad </message></failure></test-case><test-case name='C' executed='False'/></results>"
       "</test-results>\nX\n;; esac; done; exit 1");
-  EXPECT_THAT(Run({u"setframeworkver = true"_s, u"frameworkver = \"v4.0\""_s, u"categorymasktype = Exclude"_s,
-                   u"categorymask = \"Slow,Net\""_s}),
+  EXPECT_THAT(Run({u"setframeworkver = true"_s, u"frameworkver = \"%Version%\""_s,
+                   u"categorymasktype = Exclude"_s, u"categorymask = \"Slow,Net\""_s}),
               Contains(u"The run has failed."_s));
   EXPECT_THAT(GetArguments(u"nunit-console.exe"_s),
               ElementsAre(File(u"a b.dll"_s), u"-framework:4.0"_s, u"-xml="_s + File(u"r.xml"_s),

@@ -3,7 +3,7 @@
 #include <QFileInfo>
 
 #include "Actions/ValidationErrors.h"
-#include "Pages/PropertyPage.h"
+#include "PlugIns/DotNetFramework/BasePages.h"
 #include "PlugIns/DotNetFramework/DotNetAction.h"
 #include "ProjectObjects/VersionInfo.h"
 #include "Utils/Objects/ClassTable.h"
@@ -122,7 +122,7 @@ class TNAntFrame : public TPropertyPage {
 class TNAntOptionsFrame : public TPropertyPage {
  public:
   TNAntOptionsFrame() : TPropertyPage("NAnt") {
-    Text("NAntLocation", "NAnt location").Button(OpenFile("NAnt (nant.exe)|nant.exe"));
+    Text("NAntLocation", "NAnt location").Button(SelectTool("NAnt (nant.exe)|nant.exe"));
   }
 };
 

@@ -126,7 +126,7 @@ QString TKQNUnitAction::PrepareResultFile() {
 
 QString TKQNUnitAction::ExpandFrameworkVersion() const {
   if (!FSetFrameworkVer) return {};
-  return ExpandOrFail(u"FrameworkVer"_s, QString(FFrameworkVer).remove(u"v"_s, Qt::CaseInsensitive));
+  return ExpandOrFail(u"FrameworkVer"_s, FFrameworkVer).remove(u"v"_s, Qt::CaseInsensitive);
 }
 
 // Here, the runner takes a switch that begins with a slash for a file, and a framework has its number alone.
@@ -241,7 +241,9 @@ class TNUnitActionOptionFrame : public TPropertyPage {
     CheckBox("FailIfNoTests", "Fail if no tests run");
     CheckBox("NoThread", "No threads").VisibleWhen(isOld);
     CheckBox("SetFrameworkVer", "Set framework version").OnChange([this] {
-      if (!IsChecked("SetFrameworkVer")) SetValue("FrameworkVer", QString());
+      const TStringList versions = InstalledVersions(*this);
+      const bool isSet = IsChecked("SetFrameworkVer") && !versions.empty();
+      SetValue("FrameworkVer", isSet ? versions.back() : QString());
     });
     DropDown("FrameworkVer", "").Names(InstalledVersions).EnabledWhen("SetFrameworkVer");
     CheckBox("NoShadow", "Disable shadow copy");
