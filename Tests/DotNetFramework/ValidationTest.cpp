@@ -68,7 +68,10 @@ TEST_F(DotNetValidation, SaysWhatNewActionsLack) {
         u"Assembly=Assembly output filename has not been set"_s}},
       {u"NGen 2.0 Install Native Image"_s, {}},
       {u"MSIL Assembler [ILASM]"_s, {u"Source File(s)=No source file specified."_s}},
-      {u"Resource Compiler [ResGen]"_s, {u"Input files=The input file(s) need to be specified"_s}}};
+      {u"Resource Compiler [ResGen]"_s, {u"Input files=The input file(s) need to be specified"_s}},
+      {u"Microsoft J# Project Compiler"_s,
+       {u"Project File=Project file has not been set"_s,
+        u"Configuration=The configuration to use has not been set"_s}}};
   for (const auto& [name, errors] : cases) {
     const auto type = ActionService().FindTypeByName(name);
     ASSERT_NE(type, nullptr) << name.toStdString();

@@ -1,10 +1,8 @@
 #include "PlugIns/DotNetFramework/CompilerPages.h"
 
 #include "PlugIns/DotNetFramework/BasePages.h"
-#include "PlugIns/DotNetFramework/CSharpCompilerAction.h"
 #include "PlugIns/DotNetFramework/CompilerEditors.h"
-#include "PlugIns/DotNetFramework/JSharpCompilerAction.h"
-#include "PlugIns/DotNetFramework/VBDotNetCompilerAction.h"
+#include "PlugIns/DotNetFramework/ProjectCompilerActions.h"
 #include "Utils/ForHosts/Unicode.h"
 
 namespace Tarvo {
@@ -270,6 +268,10 @@ void RegisterCompilers() {
       u"Visual Basic"_s);
   RegisterTool<TKQJSharpCompilerAction, TJSharpCompilerMainFrame, TJSharpCompilerDebuggingFrame,
                TJSharpCompilerAssembliesFrame, TJSharpCompilerOptionsFrame, TJSharpCompilerResourcesFrame>();
+  RegisterTool<TKQCSProjCompilerAction>();
+  RegisterTool<TKQVBProjCompilerAction>(u"Visual Basic"_s);
+  RegisterTool<TKQJSProjCompilerAction>();
+  RegisterTool<TKQBorlandCSBuilderProjCompilerAction>();
 }
 
 }  // namespace Tarvo

@@ -161,6 +161,16 @@ QString TKQManagedCompilerAction::GetResourceName(const QString& file) const {
   return space.isEmpty() ? name : space + u'.' + name;
 }
 
+// Projects write the assemblies of the framework in any letter case, such as System.XML.dll.
+void TKQManagedCompilerAction::AddReference(const QString& assembly) {
+  QString path = ToHostPath(assembly);
+  const auto frameWork = DotNetFrameWorkInfoService().GetFrameWorkByVersion(GetSDKVersion());
+  if (frameWork && ExtractFilePath(path).isEmpty())
+    path = ExtractFileName(frameWork->GetToolPath(path, GetDotNetToolType(), FArchitecture));
+  AddLine(References, path);
+  LogInfo(u"Adding Reference : "_s + path);
+}
+
 void TKQManagedCompilerAction::AddResources(TStringList& lines) const {
   const auto add = [&](const QString& option, const QString& entry, bool isNamed) {
     const qsizetype sign = IsFromProject ? -1 : entry.indexOf(u'=');

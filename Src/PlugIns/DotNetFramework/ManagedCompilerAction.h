@@ -56,6 +56,7 @@ class TKQManagedCompilerAction : public TKQDotNetAction, public TCompilerOptions
   virtual QString GetProjectFolder() const;
   // The name by which a program finds a file that it has as a resource.
   QString GetResourceName(const QString& file) const;
+  void AddReference(const QString& assembly);  // of a project
 
   // Programs that prepare a project have the time-out and the priority of the action, and end with it.
   using TKQDotNetAction::CheckProcessCleanExit;
@@ -67,7 +68,6 @@ class TKQManagedCompilerAction : public TKQDotNetAction, public TCompilerOptions
   virtual QString GetCompilerTypeInProjectFile(const QString& /*projectFile*/) const { return {}; }
   virtual void LoadSettingsFromProjFile(const TXMLNode& /*settings*/) {}
   virtual void LoadConfigCompilerOptionsFromProjFile(const TXMLNode& /*config*/) {}
-  virtual bool LoadCompilerOtherSettings(const TXMLNode& /*language*/) { return true; }
   // The full name of the first class in a source; empty where there is none.
   virtual QString DetectNameSpace(const QString& /*sourceFile*/) const { return {}; }
 

@@ -67,6 +67,10 @@ QString GetControlName(const TXMLNode& reference) {
   return name.startsWith(u"Ax") && name.size() > 2 ? name.mid(2) : name;
 }
 
+QString AddLibraryExt(const QString& assembly) {
+  return assembly.contains(u".dll", Qt::CaseInsensitive) ? assembly : assembly + u".dll"_s;
+}
+
 QString GetOptionValueString(const TXMLNode& config, const QString& name) {
   return config.SelectNode(u"Options/Options[@Name="_s + QuoteForXPath(name) + u']').GetText();
 }

@@ -22,6 +22,8 @@ bool GetAttributeValueBoolean(const TXMLNode& element, QStringView name);
 QString GetFilePath(const TXMLNode& file, const QString& projectFolder);  // as a full path
 QString GetControlName(const TXMLNode& reference);                        // without the "Ax" of wrappers
 
+QString AddLibraryExt(const QString& assembly);  // which projects leave out
+
 // Those of C# Builder have the options of a configuration one by one.
 QString GetOptionValueString(const TXMLNode& config, const QString& name);
 bool GetOptionValueBoolean(const TXMLNode& config, const QString& name);

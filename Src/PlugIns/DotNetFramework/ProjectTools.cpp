@@ -87,8 +87,7 @@ void TProjectTools::GenerateInterop(const TXMLNode& reference) {
   line->AddArgument(u"/namespace:"_s, name);
   RunInteropTool(u"tlbimp.exe"_s, {}, *line);
   FAction.LogInfo(u"Interop Assembly Generated : "_s + assembly);
-  AddLine(FAction.References, assembly);
-  FAction.LogInfo(u"Adding Reference : "_s + assembly);
+  FAction.AddReference(assembly);
 }
 
 void TProjectTools::GenerateAxInterop(const TXMLNode& reference) {
