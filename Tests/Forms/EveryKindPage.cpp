@@ -19,6 +19,7 @@ void TSampleAction::Describe(TClass<TSampleAction, TKQAction>& c) {
   c.Property("Rules", &T::Rules);
   c.Property("Properties", &T::Properties);
   c.Property("Size", &T::Size);
+  c.Property("Offset", &T::Offset);
   c.Property("Since", &T::Since);
   c.Property("Fails", &T::Fails);
   c.Property("LimitsSize", &T::LimitsSize);
@@ -38,6 +39,7 @@ TEveryKindPage::TEveryKindPage() : TPropertyPage("Every && kind") {
   Heading("Options");
   CheckBox("LimitsSize", "Fail if image size greater than:");
   Number("Size", "").Range(1, 10000).Unit("MB").EnabledWhen("LimitsSize").Hint("In the image");
+  Number("Offset").Range(-5000, 5000);
   CheckBox("IsQuiet",
            "Suppress all output of the tool but for errors, also where it is asked for by the project");
   Password("Passphrase").EnabledWhen("IsQuiet").Hint("Is never shown");

@@ -15,7 +15,7 @@ class TSampleAction : public TKQAction {
 
   QString File, Folder, Passphrase, Notes, FileSet, Variable, Target, Culture;
   TStringList Files, Rules, Properties;
-  int Size = 640;
+  int Size = 640, Offset = -1;
   TDateTime Since{45000.5};
   bool Fails = false, LimitsSize = true, IsQuiet = false;
   TSampleMode Mode = TSampleMode::Numbers, Level = TSampleMode::Names;

@@ -2,6 +2,7 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QDialogButtonBox>
+#include <QDoubleSpinBox>
 #include <QHelpEvent>
 #include <QLabel>
 #include <QLineEdit>
@@ -89,6 +90,18 @@ TEST_F(Page, ScrollsWithoutChangingWhatIsUnderTheMouse) {
   EXPECT_EQ(turnWheel(), 0);
   level.setFocus();
   EXPECT_EQ(turnWheel(), 1);
+}
+
+TEST_F(Page, ShowsNegativeNumbersInParentheses) {
+  Action->Offset = -1234;
+  Open();
+  auto& offset = Get<QDoubleSpinBox>(u"Offset"_s);
+  EXPECT_EQ(offset.text(), u'(' + QLocale().toString(1234) + u')');
+  for (const auto& [typed, value] : {std::pair(u"(56)"_s, -56), {u"-7"_s, -7}, {u"1234"_s, 1234}}) {
+    offset.selectAll();
+    QTest::keyClicks(&offset, typed);
+    EXPECT_EQ(Sample.GetValue("Offset").ToInteger(), value);
+  }
 }
 
 TEST_F(Page, TakesTextsAsTheyAreTyped) {

@@ -124,8 +124,30 @@ class TWheelGuard : public QObject {
   }
 };
 
+// For numbers that can be negative. "(4,096)" is -4096; a minus sign is read as well.
+class TSignedNumberBox : public QDoubleSpinBox {
+ public:
+  TSignedNumberBox() { setGroupSeparatorShown(true); }
+
+  QString textFromValue(double value) const override {
+    const QString text = QDoubleSpinBox::textFromValue(std::abs(value));
+    return value < 0 ? u'(' + text + u')' : text;
+  }
+  double valueFromText(const QString& text) const override {
+    return QDoubleSpinBox::valueFromText(WithSign(text));
+  }
+  QValidator::State validate(QString& text, int& position) const override {
+    QString number = WithSign(text);
+    return QDoubleSpinBox::validate(number, position);
+  }
+
+ private:
+  static QString WithSign(QString text) { return text.replace(u'(', u'-').remove(u')'); }
+};
+
 TControlWidgets MakeNumber(TPropertyPage& page, const TPageControl& control) {
-  const auto number = new QDoubleSpinBox;  // has room for 64 bits, nearly
+  // Has room for 64 bits, nearly.
+  QDoubleSpinBox* const number = control.GetData().Lowest < 0 ? new TSignedNumberBox : new QDoubleSpinBox;
   new TWheelGuard(*number);
   number->setDecimals(0);
   number->setRange(double(control.GetData().Lowest), double(control.GetData().Highest));

@@ -304,7 +304,8 @@ class TMSILAssemblerFrame : public TPropertyPage {
     Lines("Sources", "Source file(s)")
         .Hint("(Put each source file on a new line)")
         .Add("Add file...", [this](const TPropertyPage& page, const QString&) {
-          const auto file = OpenFile("MSIL Source Files (*.il)|*.il", "Select Source File")(page, FLastFile);
+          const auto file = OpenFile("MSIL Source Files (*.il)|*.il|All Files (*.*)|*.*",
+                                     "Select Source File")(page, FLastFile);
           if (file) FLastFile = *file;
           return file;
         });
