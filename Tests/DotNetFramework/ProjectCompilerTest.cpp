@@ -135,39 +135,47 @@ TEST_F(ProjectCompilers, GetOptionsFromTheProject) {
   }
 }
 
-// Where it is; the compiler looks for a bare name itself.
+// The compiler looks for a bare name itself.
 TEST_F(ProjectCompilers, GetTheReferencesOfTheProject) {
   UseStandIns();
+  StandIn(u"tlbimp.exe"_s);
+  StandIn(u"aximp.exe"_s);
   for (const QString& file :
-       {u"4.5/System.Xml.dll"_s, u"tools/Registered.dll"_s, u"my project/lib/Hint.dll"_s,
-        u"my project/lib/Found.dll"_s, u"my project/bin/Copy.dll"_s, u"my project/bin/Interop.Office.dll"_s,
-        u"my project/bin/AxWeb.dll"_s, u"my project/bin/Web.dll"_s})
+       {u"4.5/System.Xml.dll"_s, u"gac/a"_s, u"tools/Registered.dll"_s, u"my.tlb"_s,
+        u"my project/lib/Hint.dll"_s, u"my project/lib/Found.dll"_s, u"my project/bin/Copy.dll"_s,
+        u"my project/bin/Interop.Copy.dll"_s, u"my project/bin/AxCopy.dll"_s})
     Write(file, {});
-  const QString folders = u"SOFTWARE\\Microsoft\\.NETFramework\\AssemblyFolders\\"_s;
-  RegSetString(TRegistryRoot::LocalMachine, folders + u"my tools\\"_s, File(u"tools"_s));
-  const std::pair<QByteArray, QString> references[] = {
-      {"AssemblyName='Copy' Private='True'", u"bin/Copy.dll"_s},
-      {"AssemblyName='Copy' Private='true'", u"Copy.dll"_s},
-      {"AssemblyName='System.Xml' HintPath='..\\WINDOWS\\System.XML.dll'", u"System.Xml.dll"_s},
-      {"AssemblyName='Hint' HintPath='lib\\Hint.dll'", u"lib/Hint.dll"_s},
+  RegSetString(TRegistryRoot::LocalMachine,
+               u"SOFTWARE\\Microsoft\\.NETFramework\\AssemblyFolders\\my tools\\"_s, File(u"tools"_s));
+  RegSetString(TRegistryRoot::ClassesRoot, u"TypeLib\\{R}\\1.0\\0\\win32\\"_s, File(u"my.tlb"_s));
+  RegSetString(TRegistryRoot::ClassesRoot, u"TypeLib\\{R}\\1.0\\PrimaryInteropAssemblyName"_s,
+               u"Maker, Version=1.2, PublicKeyToken=b03f"_s);
+  const QByteArray library = "Guid='{R}' VersionMajor='1' VersionMinor='0' Lcid='0' ";
+  const std::pair<QByteArray, QStringList> references[] = {
+      {"AssemblyName='Copy' Private='True'", {u"bin/Copy.dll"_s}},
+      {"AssemblyName='Copy' Private='true'", {u"Copy.dll"_s}},
+      {"AssemblyName='System.Xml' HintPath='..\\WINDOWS\\System.XML.dll'", {u"System.Xml.dll"_s}},
+      {"AssemblyName='Hint' HintPath='lib\\Hint.dll'", {u"lib/Hint.dll"_s}},
       {"AssemblyName='Registered.dll' AssemblyFolderKey='hklm\\dn\\my tools' HintPath='lib\\Hint.dll'",
-       File(u"tools/Registered.dll"_s)},
+       {File(u"tools/Registered.dll"_s)}},
       {"AssemblyName='Hint' AssemblyFolderKey='hklm\\dn\\my tools' HintPath='lib\\Hint.dll'",
-       u"lib/Hint.dll"_s},
-      {"AssemblyName='System.Compact' Platform='Pocket PC'", u"/sdk/System.Compact.dll"_s},
+       {u"lib/Hint.dll"_s}},
+      {"AssemblyName='System.Compact' Platform='Pocket PC'", {u"/sdk/System.Compact.dll"_s}},
       {"AssemblyName='System.Full' Platform='Desktop'", {}},
-      {"Project='{1}' Name='Copy'", u"bin/Copy.dll"_s},
-      {"Project='{2}' Name='Found'", u"lib/Found.dll"_s},
-      {"Project='{3}' Name='Elsewhere'", u"Elsewhere.dll"_s},
-      {"WrapperTool='tlbimp' Name='Office' Private='True'", u"bin/Interop.Office.dll"_s},
-      {"WrapperTool='AxImp' Name='AxWeb' Private='True'", u"bin/AxWeb.dll"_s}};
+      {"Project='{1}' Name='Copy'", {u"bin/Copy.dll"_s}},
+      {"Project='{2}' Name='Found'", {u"lib/Found.dll"_s}},
+      {"Project='{3}' Name='Elsewhere'", {u"Elsewhere.dll"_s}},
+      {"WrapperTool='tlbimp' Name='Copy' Private='True'", {u"bin/Interop.Copy.dll"_s}},
+      {"WrapperTool='tlbimp' Name='My' " + library, {u"bin/Interop.My.dll"_s}},
+      {"WrapperTool='AxImp' Name='AxCopy' Private='True'", {u"bin/AxCopy.dll"_s, u"bin/Copy.dll"_s}},
+      {"WrapperTool='aximp' Name='AxMy' " + library, {u"bin/AxMy.dll"_s, u"bin/My.dll"_s}},
+      {"WrapperTool='primary' " + library, {File(u"gac/Maker/1.2__b03f/Maker.dll"_s)}}};
   QByteArray elements;
-  std::vector<QString> options;
-  for (const auto& [attributes, path] : references) {
+  std::vector<QString> expected;
+  for (const auto& [attributes, paths] : references) {
     elements += "<Reference " + attributes + "/>";
-    if (!path.isEmpty()) options.push_back(u"/reference:"_s + path);
+    for (const QString& path : paths) expected.push_back(u"/reference:"_s + path);
   }
-  options.push_back(u"/reference:bin/Web.dll"_s);
   const QByteArray project = Project("ECSHARP", "><Platform Name='Pocket PC'/", "OutputPath='bin'",
                                      "<References>" + elements + "</References>");
   const QStringList properties = {u"configname = Debug"_s, u"sdkpath = \"/sdk\""_s,
@@ -177,9 +185,9 @@ TEST_F(ProjectCompilers, GetTheReferencesOfTheProject) {
                                       u"script = \"ResolvedAssemblyFilePath = 'lib/' + AssemblyName\""_s});
   EXPECT_THAT(Build(CSharp, u"a.csdproj"_s, project, properties, script),
               Contains(u"  Warning: Warning! - Attempting to resolve project reference : Found"_s));
-  std::vector<QString> found = GetOptions();
-  std::erase_if(found, [](const QString& option) { return !option.startsWith(u"/reference:"); });
-  EXPECT_THAT(found, ElementsAreArray(options));
+  std::vector<QString> options = GetOptions();
+  std::erase_if(options, [](const QString& option) { return !option.startsWith(u"/reference:"); });
+  EXPECT_THAT(options, ElementsAreArray(expected));
 }
 
 TEST_F(ProjectCompilers, PutFilesWhereTheyBelong) {
