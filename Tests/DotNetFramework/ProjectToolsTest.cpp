@@ -79,7 +79,9 @@ class TPrepareAction : public TKQManagedCompilerAction {
 class ProjectTools : public TDotNetTest {
  protected:
   static void SetUpTestSuite() { ActionService().RegisterAction<TPrepareAction>(u"Tests"_s, {}); }
-  void SetUp() override { QDir(File({})).mkpath(u"bin"_s); }
+  void SetUp() override {
+    for (const QString& folder : {u"bin"_s, u"obj/My Debug"_s}) QDir(File({})).mkpath(folder);
+  }
 
   std::vector<QString> Prepare(QString elements, QStringList properties = {}) const {
     properties << Quoted(u"projectdir"_s, File({})) << Quoted(u"elements"_s, elements.replace(u'"', u'\''));

@@ -58,7 +58,7 @@ class TKQManagedCompilerAction : public TKQDotNetAction, public TCompilerOptions
   QString GetResourceName(const QString& file) const;
   void AddReference(const QString& assembly);  // of a project
 
-  // Programs that prepare a project have the time-out and the priority of the action, and end with it.
+  // Programs that prepare a project run like the compiler: as the same user, and no longer than the action.
   using TKQDotNetAction::CheckProcessCleanExit;
   using TKQDotNetAction::NewActionProcess;
 

@@ -1,6 +1,5 @@
 #include "PlugIns/DotNetFramework/ProjectTools.h"
 
-#include <QDir>
 #include <QFile>
 
 #include "PlugIns/DotNetFramework/ProjectFile.h"
@@ -35,12 +34,10 @@ class TLicenseOutput : public IStdIOCallback {
 
 }  // namespace
 
-// The user of the action may have no access to the folders that this process makes.
 int TProjectTools::Run(const QString& program, const QString& folder, const TCommandLine& line,
                        IStdIOCallback& output) const {
   if (!QFile::exists(program)) throw EFailAction(Format(u"Exe : %s - does not exist!", program));
   const auto process = FAction.NewActionProcess();
-  process->SetImpersonateUser(false);
   process->SetExecutable(program);
   process->SetStartDir(folder);
   process->SetParams(line);
@@ -178,8 +175,6 @@ void TProjectTools::CompileResx(const QString& source, const QString& name) {
   if (FAction.IsCompactFramework())
     program = ToHostPath(StripQuotes(Trim(FAction.ExpandOrFail(u"CFResGen"_s, FAction.CFResGen)).toString()));
   if (program.isEmpty()) throw EFailAction(u"Compact Framework resource compiler not specified!"_s);
-  if (!QDir().mkpath(FPlaces.ObjectFolder))
-    throw EFailAction(u"Unable to create output directory : "_s + FPlaces.ObjectFolder);
 
   const QString target = FPlaces.ObjectFolder + name + u".resources"_s;
   const auto line = New<TCommandLine>();

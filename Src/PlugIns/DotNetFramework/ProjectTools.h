@@ -4,7 +4,7 @@
 
 namespace Tarvo {
 
-// Where a project has its files. Paths are the host's, those of folders end with a separator.
+// Where a project has its files. Paths are the host's; the folders exist and end with a separator.
 struct TProjectPlaces {
   QString ProjectFolder, OutputFolder;
   QString ObjectFolder;  // for what is made on the way
