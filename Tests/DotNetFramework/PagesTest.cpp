@@ -1,7 +1,9 @@
+#include "Actions/TestContext.h"
 #include "Options/CLR.h"
 #include "PlugIns/DotNetFramework/BasePages.h"
 #include "PlugIns/DotNetFramework/CompilerEditors.h"
 #include "PlugIns/DotNetFramework/NGenActions.h"
+#include "PlugIns/DotNetFramework/ProjectCompilerActions.h"
 #include "PlugIns/DotNetFramework/RegAsmAction.h"
 #include "PlugIns/DotNetFramework/StrongNameActions.h"
 #include "PreparedDialogs.h"
@@ -11,6 +13,7 @@ namespace Tarvo {
 namespace {
 
 using testing::ElementsAre;
+using testing::IsEmpty;
 
 class DotNetPages : public TDotNetTest {
  protected:
@@ -20,6 +23,10 @@ class DotNetPages : public TDotNetTest {
     TDotNetTest::TearDown();
   }
 
+  static std::shared_ptr<TPropertyPage> GetFirstPage(const TKQAction& action) {
+    return std::dynamic_pointer_cast<TPropertyPage>(
+        ActionService().GetPropertyPageClasses(action.GetClass()).front()());
+  }
   static std::vector<QString> GetLabels(const TPropertyPage& page) {
     std::vector<QString> labels;
     for (const TPageControl& control : page.GetControls())
@@ -81,13 +88,11 @@ TEST_F(DotNetPages, MakeOneModeOfSeveralChoices) {
   } cases[] = {{asmRegister, true, "WritesRegFile", asmGenerateRegFile},
                {asmGenerateRegFile, false, "HasTypeLibrary", asmGenAndRegTLB},
                {asmGenAndRegTLB, false, "Unregister", asmUnregister}};
-  const auto& service = ActionService();
   for (const auto& [mode, unregisterTlb, choice, newMode] : cases) {
     const auto action = New<TKQRegasmAction>();
     action->SetRegAsmMode(mode);
     action->SetUnregisterTlb(unregisterTlb);
-    const auto page = std::dynamic_pointer_cast<TPropertyPage>(
-        service.GetPropertyPageClasses(ClassOf<TKQRegasmAction>()).front()());
+    const auto page = GetFirstPage(*action);
     page->ReadActionData(*action);
     page->WriteActionData(*action);
     EXPECT_EQ(action->GetRegAsmMode(), mode);
@@ -119,6 +124,32 @@ TEST_F(DotNetPages, EditResourcesAndCodePagesOfCompilers) {
   dialogs.Page = [](TPropertyPage& form) { return form.Validate(); };
   EXPECT_EQ(ChooseCodePage()(page, u"none"_s), std::nullopt);
   EXPECT_THAT(dialogs.Shown, ElementsAre(u"Please select a code page."_s));
+}
+
+// A name with variables stays, though the project has no such configuration.
+TEST_F(DotNetPages, OfferTheConfigurationsOfTheProject) {
+  Write(u"a.csproj"_s,
+        "<VisualStudioProject><CSHARP><Build><Settings><Config Name='Debug'/><Config Name='R&D'/></Settings>"
+        "</Build></CSHARP></VisualStudioProject>");
+  TTestList list;
+  const auto action = list.Add<TKQCSProjCompilerAction>();
+  action->ConfigName = u"%CONFIG%"_s;
+  const auto page = GetFirstPage(*action);
+  page->ReadActionData(*action);
+  const auto configurations =
+      std::ranges::find(page->GetControls(), u"ConfigName"_s,
+                        [](const TPageControl& control) { return control.GetData().Name; });
+  const auto getNames = [&] {
+    std::vector<QString> names;
+    for (const TPageChoice& choice : configurations->GetData().Choices) names.push_back(choice.Text);
+    return names;
+  };
+  EXPECT_THAT(getNames(), IsEmpty());
+  page->Change(*std::prev(configurations), File(u"a.csproj"_s));
+  EXPECT_THAT(getNames(), ElementsAre(u"Debug"_s, u"R&D"_s));
+  page->WriteActionData(*action);
+  EXPECT_EQ(action->ProjectFile, File(u"a.csproj"_s));
+  EXPECT_EQ(action->ConfigName, u"%CONFIG%"_s);
 }
 
 }  // namespace

@@ -1,8 +1,10 @@
 #include "PlugIns/DotNetFramework/CompilerPages.h"
 
 #include "PlugIns/DotNetFramework/BasePages.h"
+#include "PlugIns/DotNetFramework/CSharpCompilerAction.h"
 #include "PlugIns/DotNetFramework/CompilerEditors.h"
-#include "PlugIns/DotNetFramework/ProjectCompilerActions.h"
+#include "PlugIns/DotNetFramework/JSharpCompilerAction.h"
+#include "PlugIns/DotNetFramework/VBDotNetCompilerAction.h"
 #include "Utils/ForHosts/Unicode.h"
 
 namespace Tarvo {
@@ -268,10 +270,6 @@ void RegisterCompilers() {
       u"Visual Basic"_s);
   RegisterTool<TKQJSharpCompilerAction, TJSharpCompilerMainFrame, TJSharpCompilerDebuggingFrame,
                TJSharpCompilerAssembliesFrame, TJSharpCompilerOptionsFrame, TJSharpCompilerResourcesFrame>();
-  RegisterTool<TKQCSProjCompilerAction>();
-  RegisterTool<TKQVBProjCompilerAction>(u"Visual Basic"_s);
-  RegisterTool<TKQJSProjCompilerAction>();
-  RegisterTool<TKQBorlandCSBuilderProjCompilerAction>();
 }
 
 }  // namespace Tarvo

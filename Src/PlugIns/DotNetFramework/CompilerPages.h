@@ -3,5 +3,6 @@
 namespace Tarvo {
 
 void RegisterCompilers();
+void RegisterProjectCompilers();
 
 }  // namespace Tarvo

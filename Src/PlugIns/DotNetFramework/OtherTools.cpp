@@ -21,4 +21,5 @@ extern "C" void RegisterOtherTools() {
   Tarvo::RegisterNAnt();
   Tarvo::RegisterNUnit();
   Tarvo::RegisterCompilers();
+  Tarvo::RegisterProjectCompilers();
 }
