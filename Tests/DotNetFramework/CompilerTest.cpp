@@ -152,6 +152,16 @@ TEST_F(DotNetCompilers, TakeTheFilesOfProjectsAsTheyAre) {
                           File(u"common/e=f.cs"_s)));
 }
 
+TEST_F(DotNetCompilers, ShareTheResponseFileOfAFolder) {
+  TTestList list;
+  const auto first = list.Add<TKQCSharpCompilerAction>();
+  const auto second = list.Add<TKQVBDotNetCompilerAction>();
+  EXPECT_NE(first->GetEffectiveLockID(), second->GetEffectiveLockID());
+  first->ProjectDir = File(u"my project"_s);
+  second->ProjectDir = File(u"bin\\..\\my project\\"_s);
+  EXPECT_EQ(first->GetEffectiveLockID(), second->GetEffectiveLockID());
+}
+
 TEST_F(DotNetCompilers, CountProblems) {
   struct TMetrics : TTestContext {
     void SendMetricInt(const TKQAction&, const QString& category, const QString& name, int value,

@@ -69,6 +69,9 @@ TEST_F(DotNetValidation, SaysWhatNewActionsLack) {
       {u"NGen 2.0 Install Native Image"_s, {}},
       {u"MSIL Assembler [ILASM]"_s, {u"Source File(s)=No source file specified."_s}},
       {u"Resource Compiler [ResGen]"_s, {u"Input files=The input file(s) need to be specified"_s}},
+      {u"Microsoft C# Compiler"_s,
+       {u"Project Directory=Project directory has not been set"_s,
+        u"Files=Files to compile has not been set"_s}},
       {u"Microsoft J# Project Compiler"_s,
        {u"Project File=Project file has not been set"_s,
         u"Configuration=The configuration to use has not been set"_s}}};

@@ -23,8 +23,8 @@ QString QuoteWith(QStringView characters, const QString& text) {
 }
 
 // Mono's compiler also takes ' for a quote.
-QString QuoteOption(const QString& value) { return QuoteWith(u" '", value); }
-QString QuoteFile(const QString& file) { return QuoteWith(u" ',;", file); }
+QString QuoteOption(const QString& value) { return QuoteWith(u" \t'", value); }
+QString QuoteFile(const QString& file) { return QuoteWith(u" \t',;", file); }
 
 }  // namespace
 
@@ -196,7 +196,7 @@ void TKQManagedCompilerAction::AddSources(TStringList& lines) const {
   AddIfSet(lines, u"/recurse:"_s, (areBothSet ? IncludeTrailingPathDelimiter(folder) : folder) + pattern);
   AddSwitches(lines, {{OutputInUTF8, u"/utf8output"_s}});
   const TStringList files = ExpandFiles(u"Files"_s, Files, u";");
-  if (files.empty() && RecurseFiles.isEmpty()) throw EFailAction(u"No Files to Compile!"_s);
+  if (files.empty() && pattern.isEmpty()) throw EFailAction(u"No Files to Compile!"_s);
   AddFiles(lines, {}, files);
 }
 

@@ -11,11 +11,11 @@ enum class TDotNetDebugOptions { DebugOff, DebugFull, DebugPDBOnly };
 enum class TDotNetWarningLevels { WarnOff, WarnLevel1, WarnLevel2, WarnLevel3, WarnLevel4 };
 enum class TDotNetVSVersion { vs2002, vs2003, vsInvalid };
 
-// What a compiler is told about a program, by a user or by a project that is loaded (AddLine). A list of
-// files has each on a line of its own; users can also type commas or semicolons between them, and variables.
+// How a program is compiled. Users type these texts, with variables in them and with commas or semicolons
+// between the files of a list. A project that is loaded adds each file by AddLine.
 struct TCompilerOptions {
-  // Names of files are those of a project. Nothing in them refers to a variable, and only a line break ends
-  // one.
+  // Files have the names that a project gives them: nothing in a name is a variable, and only a line break
+  // ends it.
   bool IsFromProject = false;
 
   TDotNetTarget Target = TDotNetTarget::Lib;
