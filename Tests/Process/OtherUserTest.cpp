@@ -8,8 +8,8 @@
 #include <QFileInfo>
 #include <QTemporaryDir>
 
+#include "OwnMachine.h"
 #include "Process/Process.h"
-#include "Support.h"
 #include "Utils/RunProcess.h"
 #include "Utils/System.h"
 
@@ -42,13 +42,9 @@ class TOtherUser : public testing::Test {
 
   // Runs the tests below in a host that the given program starts.
   void RunHost(const QString& starter) {
-    QString script =
-        u"set -e; for f in passwd shadow pam.d; do mount --bind $f /etc/$f; done; exec "_s + starter;
-    script += u" '"_s + QCoreApplication::applicationFilePath();
-    script += u"' --gtest_also_run_disabled_tests --gtest_filter=*InHost"_s;
-    TStringList output;
-    EXPECT_EQ(RunProcess(u"unshare"_s, u"-m sh -c \""_s + script + u'"', true, FFolder.path(), &output), 0)
-        << output.GetText().toStdString();
+    const QString script =
+        u"set -e; for f in passwd shadow pam.d; do mount --bind $f /etc/$f; done; exec \\\"$@\\\""_s;
+    RunTestsIn(u"unshare"_s, u"-m sh -c \""_s + script + u"\" sh "_s + starter, u"*InHost"_s, FFolder.path());
   }
 
  private:

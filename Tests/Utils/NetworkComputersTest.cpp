@@ -1,10 +1,11 @@
+#include "OwnMachine.h"
 #include "Platform/Network.h"
-#include "Support.h"
 #include "Utils/ForHosts/NetworkComputers.h"
 
 namespace Tarvo {
 namespace {
 
+using namespace std::chrono_literals;
 using testing::ElementsAre;
 
 // NAS announces itself twice, and OLD is switched off.
@@ -55,6 +56,31 @@ TEST(ComputerList, KeepsServersUntilItIsStopped) {
   EXPECT_THAT(read(), ElementsAre(u"NAS"_s, u"OLD is off"_s, u"PC"_s));
   list.OnNewServer = [](const TServerData& server, bool& stop) { stop = server.Name == u"OLD"; };
   EXPECT_THAT(read(), ElementsAre(u"NAS"_s));
+}
+
+TEST(ComputerList, AsksRealServers) {
+  RunTestsAmongOwnProcesses(u"unshare --net sh \""_s + SourceFolder() + u"/Tests/Utils/FileServer.sh\""_s,
+                            u"*NearFileServer"_s);
+}
+
+// It takes the server some seconds to announce itself.
+TEST(ComputerList, DISABLED_FindsSharesNearFileServer) {
+  TSPNetworkBrowser browser(Platform::OpenNetwork());
+  const auto end = std::chrono::steady_clock::now() + 15s;
+  for (browser.Open(); browser.GetItems().empty() && std::chrono::steady_clock::now() < end;)
+    browser.Refresh();
+  EXPECT_THAT(NamesOf(browser.GetItems()),
+              ElementsAre(u"\\\\nas"_s, u"\\\\nas\\public"_s, u"\\\\nas\\laser"_s));
+  ASSERT_EQ(browser.GetItems().size(), 1);
+  const TNetworkItems& shares = browser.GetItems()[0].SubItems;
+  EXPECT_EQ(shares.at(0).Comment, u"for all"_s);
+  EXPECT_EQ(shares.at(1).ResourceType, TNetResourceType::nrPrint);
+
+  const auto list = CreateComputerList();
+  EXPECT_EQ(list->GetCount(), 0);
+  list->Refresh();
+  ASSERT_EQ(list->GetCount(), 1);
+  EXPECT_EQ(list->GetItem(0), u"nas"_s);
 }
 
 }  // namespace
