@@ -1,6 +1,9 @@
 // Programs that stall on a dialog, in real windows on a display without a screen.
+#include <QTemporaryDir>
+
 #include "Actions/TestContext.h"
 #include "BuiltIn/Programs/MultiExecAction.h"
+#include "OwnMachine.h"
 #include "Platform/RunningProgram.h"
 #include "Utils/Objects/ClassTable.h"
 
@@ -18,12 +21,14 @@ class TDialogAction : public TKQMultiExecAction {
     c.Property("Script", &TDialogAction::Script);
   }
   QString Script, Display;
+  std::chrono::milliseconds BetweenLooks = 100ms;
   int ExitCode = 0;
 
  protected:
   bool Execute() override {
     const auto process = NewActionProcess();
-    process->SetUseDialogMonitor(process->GetUseDialogMonitor(), {.BetweenLooks = 100ms, .ToClose = 500ms});
+    process->SetUseDialogMonitor(process->GetUseDialogMonitor(),
+                                 {.BetweenLooks = BetweenLooks, .ToClose = 500ms});
     process->SetExecutable(u"/bin/sh"_s);
     process->SetParams(u"-c \""_s + Script + u'"');
     process->GetEnvironmentVariables().push_back(u"DISPLAY="_s + Display);
@@ -58,10 +63,10 @@ struct ErrorDialog : testing::Test {
   // A window, which gets a state as soon as it is there. What the script does then, and before that.
   static QString Box(const QString& then, const QString& state = u"_NET_WM_STATE_MODAL"_s,
                      const QString& before = u":"_s) {
-    const QString window = u"xprop -name 'Disk is full' "_s, silently = u" >/dev/null 2>&1; "_s;
-    return u"xmessage -title 'Disk is full' text & until "_s + window + silently +
-           u"do sleep 0.05; done; "_s + before + u"; "_s + window +
-           u"-f _NET_WM_STATE 32a -set _NET_WM_STATE "_s + state + silently + then;
+    return u"xmessage -title 'Disk is full' text & "
+           u"until xwininfo -name 'Disk is full' 2>&1 | grep -q IsViewable; do sleep 0.05; done; "_s +
+           before + u"; xprop -name 'Disk is full' -f _NET_WM_STATE 32a -set _NET_WM_STATE "_s + state +
+           u"; "_s + then;
   }
 
   std::unique_ptr<Platform::TRunningProgram> Server;
@@ -94,6 +99,24 @@ TEST_F(ErrorDialog, IsOnlyWhatStallsAProgram) {
   Action->Script = Box(u"timeout 1 sh -c 'while :; do :; done'; kill $!"_s);
   EXPECT_TRUE(List.Run(*Action));
   EXPECT_THAT(List.Context->GetLog(), IsEmpty());
+}
+
+TEST(ErrorDialogTexts, AreThoseForPeopleWhoCannotSee) {
+  const QTemporaryDir folder;
+  RunTestsAmongOwnProcesses(u"env XDG_RUNTIME_DIR="_s + folder.path() + u" dbus-run-session --"_s,
+                            u"*OnAccessibilityBus"_s);
+}
+
+TEST_F(ErrorDialog, DISABLED_IsReadOnAccessibilityBus) {
+  Action->Script =
+      u"dbus-send --print-reply --dest=org.a11y.Bus /org/a11y/bus org.a11y.Bus.GetAddress >/dev/null; "
+      u"QT_LINUX_ACCESSIBILITY_ALWAYS_ON=1 QT_QPA_PLATFORM=xcb exec '"_s +
+      QCoreApplication::applicationDirPath() + u"/ErrorBox'"_s;
+  Action->BetweenLooks = 1s;  // it takes a program a while to get there
+  EXPECT_TRUE(List.Run(*Action));
+  EXPECT_THAT(List.Context->GetLog(), Contains(testing::Truly([](const QString& line) {
+                return line.endsWith(u"Backup\r\nDisk is full\r\nOK\r\n");
+              })));
 }
 
 }  // namespace
