@@ -1,10 +1,13 @@
 #include <thread>
 
+#include <QApplication>
 #include <QDir>
+#include <QHelpEvent>
+#include <QToolTip>
 
 #include "Actions/TestContext.h"
 #include "DotNetFramework/Tools.h"
-#include "Pages/PropertyPage.h"
+#include "Forms/Pages/PageWidget.h"
 #include "PlugIns/DotNetFramework/FxCop.h"
 #include "Utils/MiniReg.h"
 
@@ -22,6 +25,12 @@ class FxCop : public TDotNetTest {
   void TearDown() override {
     FindOptions<TKQFxCopOptions>()->SetFxCopExe({});
     TDotNetTest::TearDown();
+  }
+  static std::shared_ptr<TPropertyPage> OpenFirstPage(TKQFxCopAction& action) {
+    const auto pages = ActionService().GetPropertyPageClasses(action.GetClass());
+    const auto page = std::dynamic_pointer_cast<TPropertyPage>(pages.front()());
+    page->ReadActionData(action);
+    return page;
   }
 };
 
@@ -91,16 +100,22 @@ TEST_F(FxCop, IsFoundWhereItIsInstalled) {
 TEST_F(FxCop, ShowsListsAsLines) {
   const auto action = New<TKQFxCopAction>();
   Set(*action, u"Targets", u"b.dll,\"a c.dll\""_s);
-  const auto page = std::dynamic_pointer_cast<TPropertyPage>(
-      ActionService().GetPropertyPageClasses(ClassOf<TKQFxCopAction>()).front()());
-  page->ReadActionData(*action);
+  const auto page = OpenFirstPage(*action);
   EXPECT_EQ(page->GetText("Targets"), u"a c.dll\r\nb.dll\r\n"_s);
   page->Change(page->GetControls().back(), u"c.dll\r\na c.dll\r\n"_s);
   page->WriteActionData(*action);
   EXPECT_EQ(action->GetClass().FindProperty(u"Targets")->GetText(*action), u"\"a c.dll\",c.dll"_s);
-  QString hint = u"$(fxcopdir)\\Rules"_s;
-  page->OnShowHint(hint);
-  EXPECT_EQ(hint, File(u"4.5/Rules"_s));
+}
+
+TEST_F(FxCop, ShowsPathsAsTheToolGetsThem) {
+  const auto action = New<TKQFxCopAction>();
+  Set(*action, u"ProjectFile", u"$(fxcopdir)\\a.FxCop"_s);
+  const auto page = OpenFirstPage(*action);
+  TPageWidget widget(*page);
+  QWidget* const field = widget.GetField(page->GetControls().front());
+  QHelpEvent event(QEvent::ToolTip, {}, field->mapToGlobal(QPoint()));
+  QApplication::sendEvent(field, &event);
+  EXPECT_EQ(QToolTip::text(), File(u"4.5/a.FxCop"_s));
 }
 
 }  // namespace
