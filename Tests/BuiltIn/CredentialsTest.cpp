@@ -18,6 +18,7 @@ namespace Tarvo {
 namespace {
 
 using testing::Contains;
+using testing::ElementsAre;
 using testing::IsSupersetOf;
 
 const QString Secret = u"pä55"_s;
@@ -60,8 +61,8 @@ TEST_F(Credentials, GoFromProjectToProject) {
   const QString remove = ActionText(u"action.windows.cred.delete"_s, {u"application = app"_s});
   EXPECT_THAT(RunActions({}, remove),
               Contains(u"  Success: Deleted credentials for [app] from credential manager"_s));
-  EXPECT_THAT(RunActions({}, remove),
-              IsSupersetOf({u"  Error: Element not found"_s, u"The run has failed."_s}));
+  EXPECT_THAT(RunActions({}, remove), ElementsAre(u"Windows Cred Manager Delete"_s,
+                                                  u"  Error: Element not found"_s, u"The run has failed."_s));
   EXPECT_THAT(RunActions({{.Name = u"U"_s}, {.Name = u"S"_s}}, ReadAction()),
               Contains(u"  Error: Credential not found : APP"_s));
   EXPECT_THAT(RunActions({{.Name = u"U"_s}}, ReadAction()), Contains(u"  Error: Variable not defined : S"_s));

@@ -108,10 +108,7 @@ TEST(ErrorDialogTexts, AreThoseForPeopleWhoCannotSee) {
 }
 
 TEST_F(ErrorDialog, DISABLED_IsReadOnAccessibilityBus) {
-  Action->Script =
-      u"dbus-send --print-reply --dest=org.a11y.Bus /org/a11y/bus org.a11y.Bus.GetAddress >/dev/null; "
-      u"QT_LINUX_ACCESSIBILITY_ALWAYS_ON=1 QT_QPA_PLATFORM=xcb exec '"_s +
-      QCoreApplication::applicationDirPath() + u"/ErrorBox'"_s;
+  Action->Script = u"QT_QPA_PLATFORM=xcb exec '"_s + QCoreApplication::applicationDirPath() + u"/ErrorBox'"_s;
   Action->BetweenLooks = 1s;  // it takes a program a while to get there
   EXPECT_TRUE(List.Run(*Action));
   EXPECT_THAT(List.Context->GetLog(), Contains(testing::Truly([](const QString& line) {

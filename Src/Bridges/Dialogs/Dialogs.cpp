@@ -162,8 +162,9 @@ class TDialogWindows final : public Platform::IDialogWindows {
       const TDisplay display(name);
       for (const xcb_window_t window : display.GetWindows()) {
         const pid_t program = display.GetProgram(window);
-        if (programs.contains(program) && display.IsDialog(window))
-          return TDialogWindow{name, window, program};
+        if (!programs.contains(program) || !display.IsDialog(window)) continue;
+        ListenToTexts();
+        return TDialogWindow{name, window, program};
       }
     }
     return {};

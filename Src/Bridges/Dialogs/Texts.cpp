@@ -38,6 +38,8 @@ void AddTexts(AtspiAccessible* object, int depth, QStringList& texts) {
       AddTexts(child.get(), depth + 1, texts);
 }
 
+std::mutex Mutex;  // the library is for one thread
+
 // Without the bus of the user's session, the library would start one.
 bool HasBus() {
   static const bool hasBus = (qEnvironmentVariableIsSet("AT_SPI_BUS_ADDRESS") ||
@@ -48,9 +50,13 @@ bool HasBus() {
 
 }  // namespace
 
+void ListenToTexts() {
+  const std::lock_guard lock(Mutex);
+  HasBus();
+}
+
 QStringList GetAccessibleTexts(pid_t program, const QString& title) {
-  static std::mutex mutex;  // the library is for one thread
-  const std::lock_guard lock(mutex);
+  const std::lock_guard lock(Mutex);
   QStringList texts;
   if (!HasBus()) return texts;
   atspi_set_timeout(TimeOut, TimeOut);

@@ -180,7 +180,10 @@ TKQProcess::TProgramPtr TKQProcess::Start(const std::stop_token& stop, bool isRe
                       .Error = TProgramStart::Nothing,
                       .Priority = ToPlatform(FThreadPriority),
                       .Processors = FProcessorAffinity};
-  const TEnvBlock variables(FEnvironmentVariables);
+  TEnvBlock variables;
+  // Without this, programs made with Qt do not tell what stands in their dialogs.
+  if (FUseDialogMonitor) variables.AddOrSet(u"QT_LINUX_ACCESSIBILITY_ALWAYS_ON"_s, u"1"_s);
+  variables.ApplyValues(FEnvironmentVariables);
   start.Variables = &variables.GetVariables();
   if (FProcessorAffinity & ~TSystemUtils::GetSystemProcessorAffinity())
     throw EException(Format(u"Process affinity mask %d is not valid on this system.", FProcessorAffinity));

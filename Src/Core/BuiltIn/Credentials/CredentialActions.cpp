@@ -40,17 +40,18 @@ bool TWindowsCredentialWriteAction::Validate(TKQActionValidationError& errors) {
 }
 
 bool TWindowsCredentialWriteAction::Execute() {
-  const QString application = ExpandOrFail(u"ApplicationName"_s, FApplication, true);
-  const QString userName = ExpandOrFail(u"UserName"_s, FUserName, true);
-  const QString secret = ExpandOrFail(u"Secret"_s, FSecret, true);
-  AddSecret(secret);
-  TCredentialManager::WriteCredential({.ApplicationName = application,
-                                       .UserName = userName,
-                                       .Secret = secret,
-                                       .CredentialType = FCredentialType},
-                                      FPersistence);
-  LogSuccess(Format(u"Wrote credentials for [%s] to credential manager", application));
-  return true;
+  return Attempt({}, [this] {
+    const QString application = ExpandOrFail(u"ApplicationName"_s, FApplication, true);
+    const QString userName = ExpandOrFail(u"UserName"_s, FUserName, true);
+    const QString secret = ExpandOrFail(u"Secret"_s, FSecret, true);
+    AddSecret(secret);
+    TCredentialManager::WriteCredential({.ApplicationName = application,
+                                         .UserName = userName,
+                                         .Secret = secret,
+                                         .CredentialType = FCredentialType},
+                                        FPersistence);
+    LogSuccess(Format(u"Wrote credentials for [%s] to credential manager", application));
+  });
 }
 
 void TWindowsCredentialReadAction::Describe(TClass<TWindowsCredentialReadAction, TKQAction>& c) {
@@ -74,18 +75,19 @@ void TWindowsCredentialReadAction::CheckIsSettable(const QString& variableName) 
 }
 
 bool TWindowsCredentialReadAction::Execute() {
-  const QString application = ExpandOrFail(u"ApplicationName"_s, FApplication, true);
-  const QString userNameVariable = ExpandOrFail(u"UserNameVariable"_s, FUserNameVariable, true);
-  const QString secretVariable = ExpandOrFail(u"SecretVariable"_s, FSecretVariable, true);
-  CheckIsSettable(userNameVariable);
-  CheckIsSettable(secretVariable);
-  const auto credential = TCredentialManager::ReadCredential(application, FCredentialType);
-  if (!credential) throw EFailAction(u"Credential not found : "_s + application);
-  AddSecret(credential->Secret);
-  SetVariable(userNameVariable, credential->UserName);
-  GetVariableNameSpace()->SetSecretValue(secretVariable, credential->Secret);
-  LogSuccess(u"Credential retrevied : "_s + application);
-  return true;
+  return Attempt({}, [this] {
+    const QString application = ExpandOrFail(u"ApplicationName"_s, FApplication, true);
+    const QString userNameVariable = ExpandOrFail(u"UserNameVariable"_s, FUserNameVariable, true);
+    const QString secretVariable = ExpandOrFail(u"SecretVariable"_s, FSecretVariable, true);
+    CheckIsSettable(userNameVariable);
+    CheckIsSettable(secretVariable);
+    const auto credential = TCredentialManager::ReadCredential(application, FCredentialType);
+    if (!credential) throw EFailAction(u"Credential not found : "_s + application);
+    AddSecret(credential->Secret);
+    SetVariable(userNameVariable, credential->UserName);
+    GetVariableNameSpace()->SetSecretValue(secretVariable, credential->Secret);
+    LogSuccess(u"Credential retrevied : "_s + application);
+  });
 }
 
 void TWindowsCredentialDeleteAction::Describe(TClass<TWindowsCredentialDeleteAction, TKQAction>& c) {
@@ -100,10 +102,11 @@ bool TWindowsCredentialDeleteAction::Validate(TKQActionValidationError& errors) 
 }
 
 bool TWindowsCredentialDeleteAction::Execute() {
-  const QString application = ExpandOrFail(u"ApplicationName"_s, FApplication, true);
-  TCredentialManager::DeleteCredential(application, FCredentialType);
-  LogSuccess(Format(u"Deleted credentials for [%s] from credential manager", application));
-  return true;
+  return Attempt({}, [this] {
+    const QString application = ExpandOrFail(u"ApplicationName"_s, FApplication, true);
+    TCredentialManager::DeleteCredential(application, FCredentialType);
+    LogSuccess(Format(u"Deleted credentials for [%s] from credential manager", application));
+  });
 }
 
 void RegisterCredentialActions() {
