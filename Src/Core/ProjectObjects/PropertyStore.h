@@ -6,14 +6,11 @@
 
 #include "ProjectObjects/DefinitionList.h"
 #include "Utils/Guarded.h"
-#include "Utils/Objects/Variant.h"
+#include "Utils/Objects/Object.h"
 
 namespace Tarvo {
 
 enum class TKQUserActionPropertyType { ptString, ptStrings, ptInteger, ptBoolean, ptDateTime, ptDouble };
-
-// What the editor of a text offers.
-enum class TKQStringPropertySubtype { stDefault, stFilePath, stFolderPath, stKQVariable };
 
 // A property of an action type, of the options of a package or of a type of property set.
 struct TKQUserActionPropertyDef {

@@ -17,6 +17,8 @@ bool TPropertyInfo::IsSecret(const TObject& object) const {
 void TPropertyInfo::TakeTexts(const TPropertyInfo& inherited) {
   FCaption = inherited.FCaption;
   FHelp = inherited.FHelp;
+  FSubtype = inherited.FSubtype;
+  FFileFilter = inherited.FFileFilter;
   FShown = inherited.FShown;
   FShownReadOnly = inherited.FShownReadOnly;
 }

@@ -48,6 +48,8 @@ class TPropertyInfo {
   const QString& GetScriptName() const { return FScriptName; }  // empty when scripts do not see it
   const QString& GetCaption() const { return FCaption.isEmpty() ? FName : FCaption; }
   const QString& GetHelp() const { return FHelp; }
+  TKQStringPropertySubtype GetSubtype() const { return FSubtype; }
+  const QString& GetFileFilter() const { return FFileFilter; }  // of the dialog for a file path
   bool IsShownReadOnly() const { return FShownReadOnly; }
   bool IsSecret(const TObject& object) const;  // its value must not be shown
 
@@ -74,8 +76,9 @@ class TPropertyInfo {
 
   void TakeTexts(const TPropertyInfo& inherited);
 
-  QString FName, FTypeName, FFormerName, FScriptName, FCaption, FHelp, FSection;
+  QString FName, FTypeName, FFormerName, FScriptName, FCaption, FHelp, FSection, FFileFilter;
   TValueKind FKind = TValueKind::Text;
+  TKQStringPropertySubtype FSubtype = TKQStringPropertySubtype::stDefault;
   const TEnumInfo* FEnum = nullptr;
   bool FReadOnly = false, FPublished = true, FForced = false, FEncrypted = false, FHasDefault = false;
   bool FNeverStored = false, FShown = true, FShownReadOnly = false, FSecret = false;

@@ -239,6 +239,13 @@ TPropertySetup<V>& TPropertySetup<V>::Help(const char* text) {
 }
 
 template <class V>
+TPropertySetup<V>& TPropertySetup<V>::Offers(TKQStringPropertySubtype subtype, const char* fileFilter) {
+  FProperty.FSubtype = subtype;
+  FProperty.FFileFilter = QString::fromUtf8(fileFilter);
+  return *this;
+}
+
+template <class V>
 TPropertySetup<V>& TPropertySetup<V>::ReadOnly() {
   FProperty.FShownReadOnly = true;
   return *this;

@@ -72,6 +72,9 @@ std::shared_ptr<T> New(TArguments&&... arguments) {
   return object;
 }
 
+// What the editor of a text offers.
+enum class TKQStringPropertySubtype { stDefault, stFilePath, stFolderPath, stKQVariable };
+
 // What every member of a table can say of itself. Returned by TClass::Property.
 template <class V>
 class TPropertySetup {
@@ -95,6 +98,7 @@ class TPropertySetup {
   // For editors and for the log of a run.
   TPropertySetup& Caption(const char* text);  // the name that people see
   TPropertySetup& Help(const char* text);
+  TPropertySetup& Offers(TKQStringPropertySubtype subtype, const char* fileFilter = "");
   TPropertySetup& ReadOnly();  // for people; code may set it
   TPropertySetup& NotShown();
   TPropertySetup& Secret();  // the value is never shown
