@@ -51,6 +51,7 @@ class TTestContext : public IKQActionContext {
   void AddSecret(const QString& secret) override { FSecrets.Lock()->Add(secret); }
   bool GetIsAsync() const override { return false; }
   bool GetEnableBreakPoints() const override { return false; }
+  bool GetScriptDebuggerEnable() const override { return false; }
   bool GetExceptionOccurred() const override { return false; }
   bool GetBuildStopped() const override { return false; }
   bool GetBuildStoppedResult() const override { return true; }

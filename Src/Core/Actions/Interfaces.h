@@ -71,6 +71,7 @@ class IKQActionContext {
   virtual bool GetIsStopped() const = 0;              // the host has stopped the run
   virtual bool GetIsAsync() const = 0;  // a thread of an asynchronous action group runs the action
   virtual bool GetEnableBreakPoints() const = 0;
+  virtual bool GetScriptDebuggerEnable() const = 0;
   virtual bool GetExceptionOccurred() const = 0;   // a Try block of the action list has caught an error
   virtual bool GetBuildStopped() const = 0;        // a Stop Run action has ended the run
   virtual bool GetBuildStoppedResult() const = 0;  // with this result

@@ -44,7 +44,8 @@ TRunSettings TTargetDependencyRunner::SettingsOfCall(const IKQActionContext& con
           .CallDepth = context.GetCallDepth() + 1,
           // Threads beside the run do not wait for each other, so each runs what it depends on itself.
           .RepeatsDependencies = context.GetIsAsync(),
-          .EnableBreakPoints = context.GetEnableBreakPoints() && !context.GetIsAsync()};
+          .EnableBreakPoints = context.GetEnableBreakPoints() && !context.GetIsAsync(),
+          .EnableScriptDebugger = context.GetScriptDebuggerEnable()};
 }
 
 TRunResult TTargetDependencyRunner::Run(const std::shared_ptr<TTarget>& target,

@@ -65,6 +65,7 @@ class TTargetRunner : public IKQActionContext, public std::enable_shared_from_th
   bool GetIsStopped() const override { return FSettings.Run->IsStopped(); }
   bool GetIsAsync() const override { return FSettings.Run->GetIsAsync(); }
   bool GetEnableBreakPoints() const override { return FSettings.EnableBreakPoints; }
+  bool GetScriptDebuggerEnable() const override { return FSettings.EnableScriptDebugger; }
   bool GetExceptionOccurred() const override { return FBlocks.HasCaughtException(); }
   bool GetBuildStopped() const override { return FResult.BuildStopped; }
   bool GetBuildStoppedResult() const override { return !FResult.BuildStopped || FResult.Success; }
