@@ -84,7 +84,7 @@ class TPageControl {
   // A button that edits the text of a field, or each name in a grid.
   TPageControl& Button(TTextEditor editor, const char* caption = "...", const char* hint = "Browse");
 
-  // Of numbers, which are whole.
+  // Of numbers, which are whole, and of the count of entries in a list.
   TPageControl& Range(qint64 lowest, qint64 highest);
   TPageControl& Unit(const char* text);  // stands behind the number
 

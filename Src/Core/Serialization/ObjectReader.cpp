@@ -23,6 +23,7 @@ void SetEncryptedText(TSerializableObject& object, const TPropertyInfo& property
   auto value = TCryptoUtils::TryDecryptString(GetCryptoAlgorithm(object), text, key);
   if (!value && !key.isEmpty())  // older projects have such values in Blowfish, whatever their algorithm
     value = TCryptoUtils::TryDecryptString(TCryptoAlgorithm::Blowfish, text, key);
+  if (!value && property.MayBePlain()) value = text;
   if (value) return SetText(object, property, *value);
   object.SetUnreadableValue(property, text);
   throw ECryptoError(u"The value cannot be decrypted"_s);

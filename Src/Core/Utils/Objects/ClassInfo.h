@@ -43,6 +43,7 @@ class TPropertyInfo {
   bool IsPublished() const { return FPublished; }  // else only scripts see it
   bool IsForced() const { return FForced; }
   bool IsEncrypted() const { return FEncrypted; }
+  bool MayBePlain() const { return FMayBePlain; }                         // in older projects
   QString GetEncryptionKey() const { return FKey ? FKey() : QString(); }  // empty: the project's
   const QString& GetFormerName() const { return FFormerName; }
   const QString& GetScriptName() const { return FScriptName; }  // empty when scripts do not see it
@@ -81,6 +82,7 @@ class TPropertyInfo {
   TKQStringPropertySubtype FSubtype = TKQStringPropertySubtype::stDefault;
   const TEnumInfo* FEnum = nullptr;
   bool FReadOnly = false, FPublished = true, FForced = false, FEncrypted = false, FHasDefault = false;
+  bool FMayBePlain = false;
   bool FNeverStored = false, FShown = true, FShownReadOnly = false, FSecret = false;
   bool (TObject::*FStoredRule)() const = nullptr;
   bool (TObject::*FSecretRule)() const = nullptr;

@@ -198,6 +198,12 @@ TPropertySetup<V>& TPropertySetup<V>::Encrypted(QString (*key)()) {
 }
 
 template <class V>
+TPropertySetup<V>& TPropertySetup<V>::OrPlain() {
+  FProperty.FMayBePlain = true;
+  return *this;
+}
+
+template <class V>
 TPropertySetup<V>& TPropertySetup<V>::ScriptText() {
   return OfType("TScriptProperty");
 }

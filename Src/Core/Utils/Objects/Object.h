@@ -89,6 +89,7 @@ class TPropertySetup {
   TPropertySetup& Forced();                       // part of copies and old files even so (SerializeIfForced)
   TPropertySetup& Encrypted();                    // stored under the key of the project
   TPropertySetup& Encrypted(QString (*key)());    // stored under a key of its own
+  TPropertySetup& OrPlain();                      // encrypted, but older projects have it in plain text
   TPropertySetup& ScriptText();                   // the type TScriptProperty
   TPropertySetup& OfType(const char* name);       // "TVariableName", ...
   TPropertySetup& RenamedFrom(const char* name);  // the name in older files

@@ -135,7 +135,7 @@ QString TVariant::ToText() const {
   }
 }
 
-const TVariantArray& TVariant::ToArray() const {
+const TVariantArray& TVariant::ToArray() const& {
   const auto* value = std::get_if<std::shared_ptr<const TVariantArray>>(&FValue);
   if (!value) FailConversion(TKind::Array);
   return **value;

@@ -61,7 +61,10 @@ class TVariant {
   double ToDouble() const;
   TDateTime ToDateTime() const;
   QString ToText() const;  // numbers and dates in their locale form
-  const TVariantArray& ToArray() const;
+  const TVariantArray& ToArray() const&;
+  TVariantArray ToArray() && {
+    return static_cast<const TVariant&>(*this).ToArray();
+  }                                                    // for loops over a result
   const std::shared_ptr<IDispatch>& ToObject() const;  // Empty and Null give none
 
   // Of the same kind and the same value.
