@@ -28,6 +28,14 @@ public interface ICommandLineBuilder {
   void RemoveArgumentByName(string name);
 }
 
+// The environment variables of a program.
+public interface ICustomEnvironmentBlock {
+  void Clear();
+  void LoadCurrentEnvironmentBlock();  // those of the engine, which it has at first
+  void AddOrSet(string name, string value);
+  void RemoveVariable(string name);
+}
+
 public interface ICustomActionEvent {
   string EventName { get; }
   int ParameterCount { get; }
@@ -64,6 +72,7 @@ public interface ICustomActionContext {
   bool CanTimeout { get; }
   bool EnableTimeout { get; set; }
   int TimeoutLength { get; set; }  // in minutes
+  ICustomEnvironmentBlock EnvironmentBlock { get; }  // of programs that the action runs; may be null
   bool IsStopSignalled { get; }
   IPropertyStore PropertyStore { get; }
 

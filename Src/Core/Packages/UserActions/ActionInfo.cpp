@@ -2,6 +2,7 @@
 
 #include "Options/Service.h"
 #include "Packages/Service.h"
+#include "Packages/UserActions/ScriptObjects.h"
 #include "Packages/UserOptions.h"
 #include "ProjectObjects/StringsObject.h"
 #include "Utils/Objects/ClassTable.h"
@@ -95,6 +96,7 @@ void TKQActionInfo::Describe(TClass<TKQActionInfo, TObject>& c) {
   c.Property("CanTimeout", &TKQActionInfo::GetCanTimeout);
   c.Property("EnableTimeout", &TKQActionInfo::GetEnableTimeout, &TKQActionInfo::SetEnableTimeout);
   c.Property("TimeoutLength", &TKQActionInfo::GetTimeoutLength, &TKQActionInfo::SetTimeoutLength);
+  c.Property("EnvironmentBlock", &TKQActionInfo::GetEnvironmentBlock);
   c.Property("IsStopSignalled", &TKQActionInfo::GetIsStopSignalled);
   c.Property("PropertyStore", &TKQActionInfo::GetPropertyStore);
 
@@ -164,6 +166,11 @@ int TKQActionInfo::GetTimeoutLength() const {
 void TKQActionInfo::SetTimeoutLength(int minutes) {
   if (const auto action = std::dynamic_pointer_cast<IKQTimeoutAction>(GetAction()))
     action->SetTimeoutLength(minutes);
+}
+
+std::shared_ptr<TCustomEnvironmentBlock> TKQActionInfo::GetEnvironmentBlock() const {
+  const auto action = std::dynamic_pointer_cast<IHasEnvironmentBlock>(GetAction());
+  return action ? action->GetEnvironmentBlock() : nullptr;
 }
 
 void TKQActionInfo::StartMessageGroup(const QString& name) {

@@ -10,6 +10,7 @@
 
 namespace Tarvo {
 
+class TCustomEnvironmentBlock;
 class TKQOptionsObject;
 class TStringsObject;
 
@@ -122,6 +123,7 @@ class TKQActionInfo : public TObject {
   void SetEnableTimeout(bool enable);
   int GetTimeoutLength() const;  // in minutes
   void SetTimeoutLength(int minutes);
+  std::shared_ptr<TCustomEnvironmentBlock> GetEnvironmentBlock() const;  // of its programs; or none
 
   // The run.
   void SendLogMessage(const QString& text, TStatusTag tag) { GetAction()->SendMessage(text, tag); }

@@ -11,6 +11,7 @@
 namespace Tarvo {
 
 class TKQUserActionDef;
+class TKQUserActionPackageDef;
 
 // The object itself. A plug-in registers the factory of a native class under the ProgID that the package
 // names:
@@ -92,8 +93,9 @@ class ICustomActionMethods {
   virtual TVariant InvokeMethod(const QString& name, const TVariant& parameter) = 0;
 };
 
-// Makes the object for one call.
+// Makes the object for one call. The definition belongs to the package.
 using TCustomActionBackendFactory = std::shared_ptr<ICustomActionBackend> (*)(
-    TKQAction& action, const std::shared_ptr<const TKQUserActionDef>& definition);
+    TKQAction& action, const std::shared_ptr<const TKQUserActionPackageDef>& package,
+    const TKQUserActionDef& definition);
 
 }  // namespace Tarvo

@@ -32,12 +32,22 @@ TKQUserActionPropertyType TypeOf(const TPropertyInfo& property) {
 }
 
 TKQUserActionPropertyDef DefinitionOf(const TPropertyInfo& property, const TObject& object) {
+  const auto hasIt = [&property](const auto& properties) {
+    return std::ranges::find(properties, &property) != properties.end();
+  };
+  const auto sections = object.GetClass().GetSections();
+  const auto section =
+      std::ranges::find_if(sections, [&](const auto& candidate) { return hasIt(candidate.Properties); });
   return {.Name = property.GetName(),
           .PropertyType = TypeOf(property),
+          .StringPropertySubtype = property.GetSubtype(),
+          .FileFilter = property.GetFileFilter(),
           .DefaultValue = property.GetValue(object).ToText(),
           .Encrypted = property.IsEncrypted(),
+          .IsHidden = hasIt(object.GetClass().GetHiddenProperties()),
           .IsReadOnly = property.IsShownReadOnly(),
           .Description = property.GetHelp(),
+          .Category = section == sections.end() ? QString() : section->Heading,
           .Alias = property.GetCaption()};
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Packages/UserActions/ActionInfo.h"
+#include "Packages/UserActions/ScriptObjects.h"
 #include "Process/Process.h"
 #include "Scripting/DotNet/AssemblyCache.h"
 
@@ -50,6 +51,7 @@ class TKQDotNetBackedAction : public TKQAction,
                               public IKQActionMailbox,
                               public IKQActionValidation,
                               public IHasPropertyStore,
+                              public IHasEnvironmentBlock,
                               public IKQTimeoutAction,
                               public IKQActionNeedsRuntimeReset,
                               public IActionRenameVariableReferences,
@@ -64,6 +66,7 @@ class TKQDotNetBackedAction : public TKQAction,
   std::shared_ptr<IManagedObject> GetActionObject() override;
   void NotifyUnloadPending() override;
   std::shared_ptr<TPropertyStore> GetPropertyStore() const override { return FPropertyStore; }
+  std::shared_ptr<TCustomEnvironmentBlock> GetEnvironmentBlock() override { return nullptr; }
 
   QString GetFormattedDescription() const override;
   bool GetCanTimeout() const override { return FCanTimeout; }

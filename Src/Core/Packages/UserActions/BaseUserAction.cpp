@@ -10,11 +10,13 @@
 #include "Actions/ValidationErrors.h"
 #include "Options/OptionsObject.h"
 #include "Packages/Service.h"
+#include "Packages/UserActions/DotNetBackend.h"
 #include "Packages/UserActions/Register.h"
 #include "Packages/UserActions/UserLoop.h"
 #include "Packages/UserActions/UserProgram.h"
 #include "ProjectObjects/StringsObject.h"
 #include "Scripting/DotNet/AssemblyCache.h"
+#include "Utils/Host.h"
 
 namespace Tarvo {
 
@@ -128,23 +130,38 @@ void TKQBaseUserAction::Describe(TClass<TKQBaseUserAction, TKQAction>& c) {
 
 // The type.
 
-void TKQBaseUserAction::SetActionTypeID(const QString& id) {
-  const auto definition = CustomActionServices().GetActionDef(id);
-  if (definition && definition == FDefinition) return;
-  const bool isKnown = definition && CustomActionBackend(definition->ActionImplType);
-  TKQAction::SetActionTypeID(isKnown ? TKQCustomActionServices::ResolveActionTypeAlias(id) : id);
-  Bind(isKnown ? definition : nullptr);
+TKQBaseUserAction::~TKQBaseUserAction() {
+  if (!IsInAssembly()) return;
+  RunInDestructor([this] {
+    // For this last call, references to the action work as before.
+    const std::shared_ptr<TKQAction> self(this, [](TKQAction*) {});
+    ReleaseDotNetObject(*this);
+  });
 }
 
-void TKQBaseUserAction::Bind(const std::shared_ptr<const TKQUserActionDef>& definition) {
-  const auto package = definition ? CustomActionServices().GetActionPackageDef(GetActionTypeID()) : nullptr;
+void TKQBaseUserAction::SetActionTypeID(const QString& id) {
+  const TType type = FindType(id);
+  if (type.Definition && type.Definition == FDefinition) return;
+  TKQAction::SetActionTypeID(type.Definition ? TKQCustomActionServices::ResolveActionTypeAlias(id) : id);
+  Bind(type);
+}
+
+TKQBaseUserAction::TType TKQBaseUserAction::FindType(const QString& id) {
+  TType type;
+  type.Definition = CustomActionServices().GetActionDef(id, &type.Package);
+  const bool isRunnable = type.Definition && CustomActionClasses()[size_t(type.Definition->ActionImplType)];
+  return isRunnable ? type : TType();
+}
+
+void TKQBaseUserAction::Bind(const TType& type) {
+  if (IsInAssembly()) ReleaseDotNetObject(*this);
   const bool hadScripts = FDefinition || ActionHasScript() || ActionHasCondition();
   const auto scripts = hadScripts ? GetScripts() : std::vector<std::shared_ptr<TBuildScript>>();
-  FDefinition = definition;
-  FLastLoadedFromActionDef = package ? package->LastLoaded : TDateTime();
+  FPackage = type.Package;
+  FDefinition = type.Definition;
 
   const auto store = std::make_shared<TPropertyStore>();
-  if (definition) store->Define(definition, definition->Properties);
+  if (FDefinition) store->Define(FDefinition, FDefinition->Properties);
   FPropertyStore = store;
 
   // The events of the type are others now.
@@ -154,18 +171,17 @@ void TKQBaseUserAction::Bind(const std::shared_ptr<const TKQUserActionDef>& defi
 }
 
 void TKQBaseUserAction::ReloadFromActionDef() {
-  const auto package = CustomActionServices().GetActionPackageDef(GetActionTypeID());
-  if (FDefinition && package && package->LastLoaded <= FLastLoadedFromActionDef) return;
-  const auto definition = CustomActionServices().GetActionDef(GetActionTypeID());
-  if (!definition || !CustomActionBackend(definition->ActionImplType)) return LoseDefinition();
+  const TType type = FindType(GetActionTypeID());
+  if (type.Definition == FDefinition) return;
+  if (!type.Definition) return LoseDefinition();
 
   // The assembly may have changed with the package.
-  if (definition->ActionImplType == TKQUserActionImplType::atDotNet) CoreAssemblyCache().UnloadDomain();
+  if (type.Definition->ActionImplType == TKQUserActionImplType::atDotNet) CoreAssemblyCache().UnloadDomain();
 
   const TObjectStateScope reading(*this, TObjectState::osReading);
   const auto before = FPropertyStore->GetProperties();
   KeepOwnTexts();
-  Bind(definition);
+  Bind(type);
   for (const TStoredProperty& property : before) {
     try {
       FPropertyStore->SetText(property.GetName(), property.Text);
@@ -247,8 +263,12 @@ void TKQBaseUserAction::InitialiseScriptParams(const TBuildScript& script, TScri
 
 // The run.
 
+bool TKQBaseUserAction::IsInAssembly() const {
+  return FDefinition && FDefinition->ActionImplType == TKQUserActionImplType::atDotNet;
+}
+
 std::shared_ptr<ICustomActionBackend> TKQBaseUserAction::CreateBackend() {
-  return CustomActionBackend(FDefinition->ActionImplType)(*this, FDefinition);
+  return CustomActionClasses()[size_t(FDefinition->ActionImplType)](*this, FPackage, *FDefinition);
 }
 
 bool TKQBaseUserAction::Execute() {

@@ -35,6 +35,7 @@ class TKQBaseUserAction : public TKQAction,
                           public IActionRenameVariableReferences {
  public:
   static void Describe(TClass<TKQBaseUserAction, TKQAction>& c);
+  ~TKQBaseUserAction() override;
 
   // The type.
   void SetActionTypeID(const QString& id) override;
@@ -122,7 +123,13 @@ class TKQBaseUserAction : public TKQAction,
     QString Instead;  // what the property has in its place
   };
 
-  void Bind(const std::shared_ptr<const TKQUserActionDef>& definition);
+  struct TType {
+    std::shared_ptr<const TKQUserActionPackageDef> Package;
+    std::shared_ptr<const TKQUserActionDef> Definition;  // none: this process has none, or cannot run it
+  };
+
+  static TType FindType(const QString& id);
+  void Bind(const TType& type);
   void LoseDefinition();
   void ApplyKeptValues();
   void RememberLoadedTexts();
@@ -137,6 +144,7 @@ class TKQBaseUserAction : public TKQAction,
   const QString& GetCustomActionName() const;
   void SetCustomActionName(const QString& name) { FCustomActionName = name; }
 
+  bool IsInAssembly() const;  // a .NET class implements the type
   std::shared_ptr<ICustomActionBackend> CreateBackend();
   bool ExecuteBackend(const std::shared_ptr<TCustomActionExecuteContext>& context);
   bool RunStep(ICustomIteratorAction& backend, TCustomActionExecuteContext& context);
@@ -146,8 +154,8 @@ class TKQBaseUserAction : public TKQAction,
   void CallDesignTime(F call);
   void TellLoaded();
 
+  std::shared_ptr<const TKQUserActionPackageDef> FPackage;
   std::shared_ptr<const TKQUserActionDef> FDefinition;
-  TDateTime FLastLoadedFromActionDef;  // when its package was loaded
   std::shared_ptr<TPropertyStore> FPropertyStore = std::make_shared<TPropertyStore>();
   QString FCustomActionName, FStoredName;  // as the file has them
 

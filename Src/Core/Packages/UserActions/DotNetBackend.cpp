@@ -1,5 +1,9 @@
 #include "Packages/UserActions/DotNetBackend.h"
 
+#include <unordered_map>
+
+#include <QScopeGuard>
+
 #include "Packages/ActionDef.h"
 #include "Packages/UserActions/BaseDotNetBacked.h"
 #include "Packages/UserActions/BaseUserAction.h"
@@ -13,7 +17,7 @@ namespace {
 class TActionObjects : public IAppDomainUnloadNotify {
  public:
   std::shared_ptr<IManagedObject> Get(TKQAction& action, const TKQUserActionDef& definition) {
-    if (auto known = Find(action)) return known;
+    if (const auto known = Find(action)) return known;
     std::shared_ptr<IManagedObject> object;
     try {
       object = CoreAssemblyCache().LoadAssembly(definition.Assembly)->CreateInstance(definition.ProgID);
@@ -25,28 +29,18 @@ class TActionObjects : public IAppDomainUnloadNotify {
     }
     if (!object)
       throw EBackingAssemblyLoadException(u"Unable to create an instance of "_s + definition.ProgID);
-    const auto entries = FEntries.Lock();
-    std::erase_if(*entries, [](const TEntry& entry) { return entry.Action.expired(); });
-    entries->push_back({Self(action), object});
+    FEntries.Lock()->insert_or_assign(&action, TEntry{Self(action), object});
     return object;
   }
 
-  // Each may clean up before it goes.
+  void Release(TKQAction& action) {
+    const auto entry = FEntries.Lock()->extract(&action);
+    if (entry) CleanUp(action, *entry.mapped().Object);
+  }
+
   void NotifyUnloadPending() override {
-    std::vector<TEntry> entries;
-    std::swap(*FEntries.Lock(), entries);
-    const QString interface = u"ICustomActionDesignTimeCleanup"_s;
-    for (const TEntry& entry : entries) {
-      const auto action = entry.Action.lock();
-      if (!action || !entry.Object->Implements(interface)) continue;
-      const auto context = New<TCustomActionDesignTimeContext>(*action);
-      try {
-        Call(*entry.Object, interface, u"OnCleanUp"_s, {AsValue(context)});
-      } catch (const std::exception&) {
-        ShowError(u"Error occured in Cleanup action event:\r\n"_s + CurrentExceptionMessage());
-      }
-      context->Detach();
-    }
+    for (const auto& [key, entry] : std::exchange(*FEntries.Lock(), {}))
+      if (const auto action = entry.Action.lock()) CleanUp(*action, *entry.Object);
   }
 
  private:
@@ -55,13 +49,23 @@ class TActionObjects : public IAppDomainUnloadNotify {
     std::shared_ptr<IManagedObject> Object;
   };
 
-  std::shared_ptr<IManagedObject> Find(const TKQAction& action) const {
-    for (const TEntry& entry : *FEntries.Lock())
-      if (entry.Action.lock().get() == &action) return entry.Object;
-    return nullptr;
+  static void CleanUp(TKQAction& action, IManagedObject& object) try {
+    const QString interface = u"ICustomActionDesignTimeCleanup"_s;
+    if (!object.Implements(interface)) return;
+    const auto context = New<TCustomActionDesignTimeContext>(action);
+    const auto end = qScopeGuard([&context] { context->Detach(); });
+    Call(object, interface, u"OnCleanUp"_s, {AsValue(context)});
+  } catch (const std::exception&) {
+    ShowError(u"Error occured in Cleanup action event:\r\n"_s + CurrentExceptionMessage());
   }
 
-  TGuarded<std::vector<TEntry>> FEntries;
+  std::shared_ptr<IManagedObject> Find(const TKQAction& action) const {
+    const auto entries = FEntries.Lock();
+    const auto found = entries->find(&action);
+    return found == entries->end() ? nullptr : found->second.Object;
+  }
+
+  TGuarded<std::unordered_map<const TKQAction*, TEntry>> FEntries;
 };
 
 TActionObjects& ActionObjects() {
@@ -226,9 +230,12 @@ class TDotNetBackend : public ICustomActionBackend,
 }  // namespace
 
 std::shared_ptr<ICustomActionBackend> CreateDotNetBackend(
-    TKQAction& action, const std::shared_ptr<const TKQUserActionDef>& definition) {
-  return std::make_shared<TDotNetBackend>(action, *definition);
+    TKQAction& action, const std::shared_ptr<const TKQUserActionPackageDef>&,
+    const TKQUserActionDef& definition) {
+  return std::make_shared<TDotNetBackend>(action, definition);
 }
+
+void ReleaseDotNetObject(TKQAction& action) { ActionObjects().Release(action); }
 
 TVariant Call(IManagedObject& object, const QString& interface, const QString& method,
               std::vector<TVariant> arguments) {

@@ -7,9 +7,13 @@ namespace Tarvo {
 
 // Action types that a class of a .NET assembly implements. It has the interfaces of
 // KQ80CustomActionInterfaces that the type needs; one object of it serves an action from its first use until
-// the assemblies are unloaded.
+// the action goes or the assemblies are unloaded.
 std::shared_ptr<ICustomActionBackend> CreateDotNetBackend(
-    TKQAction& action, const std::shared_ptr<const TKQUserActionDef>& definition);
+    TKQAction& action, const std::shared_ptr<const TKQUserActionPackageDef>& package,
+    const TKQUserActionDef& definition);
+
+// The object may clean up before it goes, with its action or when that gets another type.
+void ReleaseDotNetObject(TKQAction& action);
 
 // Calls of such objects.
 TVariant Call(IManagedObject& object, const QString& interface, const QString& method,
