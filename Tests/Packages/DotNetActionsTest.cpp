@@ -168,6 +168,12 @@ TEST_F(DotNetActions, CanBeDefinedByPackages) {
     action.Properties.Add(u"FailIfNoIterations"_s).PropertyType = TKQUserActionPropertyType::ptBoolean;
     action.Properties.Add(u"Times"_s).PropertyType = TKQUserActionPropertyType::ptInteger;
   }
+  TKQUserActionDef& lost = package.AddAction(u"Lost"_s);
+  lost.ActionID = u"{TypeOfLost}"_s;
+  lost.SerializeAs = u"action.mylost"_s;
+  lost.Assembly = u"TarvoNone.dll"_s;
+  lost.ProgID = u"Greetings.Greet"_s;
+  lost.Properties.Add(u"Greeting"_s);
   package.SaveToFile(file);
   CustomActionServices().LoadPackages({}, false, file);
 
@@ -197,12 +203,19 @@ TEST_F(DotNetActions, CanBeDefinedByPackages) {
   EXPECT_THAT(run(u"executeprogramaction"_s, u"x"_s),
               testing::AllOf(Contains(u"  Information: > a b"_s), Contains(u"  Success: Ended with 3"_s),
                              Contains(u"The run has succeeded."_s)));
+  EXPECT_THAT(run(u"lost"_s, u"x"_s),
+              testing::AllOf(Contains(u"  Error: Failed to load Assembly TarvoNone.dll"_s),
+                             Contains(u"The run has failed."_s)));
 
-  const auto find = [] {
+  const auto find = [](const QString& type = u"{TypeOfStandardAction}"_s) {
     const auto action = New<TKQBaseUserAction>();
-    action->SetActionTypeID(u"{TypeOfStandardAction}"_s);
+    action->SetActionTypeID(type);
     return action;
   };
+  TKQActionValidateErrorList errors;
+  EXPECT_FALSE(find(u"{TypeOfLost}"_s)->InternalValidate(nullptr, errors, false));
+  EXPECT_THAT(errors.GetValidationErrors().at(0)->GetErrors(),
+              ElementsAre(u"Unable to create an instance of =Greetings.Greet"_s));
   CoreAssemblyCache().UnloadDomain();
   const auto other = find();
   {

@@ -41,6 +41,7 @@ public interface ICustomActionEvent {
   int ParameterCount { get; }
   string ParameterNames(int index);
   object ParameterValues(string name);
+  void SetParameterValue(string name, object value);
 }
 
 public interface ICustomActionEvents {
@@ -53,6 +54,7 @@ public interface IOptionsObject {
   IPropertyStore Properties { get; }
   string Name { get; }
   string Category { get; }
+  string SearchKeywords { get; }
 }
 
 // The action, as its class sees it while it is called.
@@ -86,6 +88,7 @@ public interface ICustomActionContext {
 
   object GetVariable(string name);
   void SetVariable(string name, object value);
+  IStringsObject GetVariablesList(bool editableOnly);  // their names
   string ExpandExpression(string text, bool raise);
   // False when the text does not expand, or is blank although it must not be; the log has the reason then.
   bool TryExpandExpression(string propertyName, string text, bool failIfBlank, out string expanded);

@@ -45,7 +45,7 @@ class ICustomIteratorAction {
   virtual bool IsVariableCompulsory(TCustomActionExecuteContext& context) = 0;
 };
 
-// How a program runs. Without live capture, its output comes as one text at the end.
+// How a program runs.
 struct TProgramFlags {
   bool RedirectStdOut = true, RedirectStdErr = false, LiveCapture = false;
   bool HideWindow = true, WaitForCompletion = true;
@@ -66,6 +66,11 @@ class ICustomExecuteAction {
                              TProgramFlags& flags) = 0;
   virtual void OnStdOut(TCustomActionExecuteContext& context, const QString& text) = 0;
   virtual void OnStdErr(TCustomActionExecuteContext& context, const QString& text) = 0;
+  // Without live capture, the output of both streams comes when the program has ended; none: it was not
+  // redirected.
+  virtual void OnAllOutput(TCustomActionExecuteContext& context, const std::optional<QString>& text) {
+    if (text) OnStdOut(context, *text);
+  }
   virtual bool InterpretResult(TCustomActionExecuteContext& context, int exitCode) = 0;
   virtual bool OnSuccess(TCustomActionExecuteContext& context, int exitCode) = 0;
   virtual bool OnFailure(TCustomActionExecuteContext& context, int exitCode) = 0;

@@ -7,12 +7,6 @@
 
 namespace Tarvo {
 
-// The assembly of an action, or the class in it, does not load.
-class EBackingAssemblyLoadException : public EException {
- public:
-  using EException::EException;
-};
-
 class IKQDotNetBackedAction {
  public:
   virtual ~IKQDotNetBackedAction() = default;
@@ -49,7 +43,7 @@ class IKQActionMailbox {
 class TKQDotNetBackedAction : public TKQAction,
                               public IKQDotNetBackedAction,
                               public IKQActionMailbox,
-                              public IKQActionValidation,
+                              public TActionValidation,
                               public IHasPropertyStore,
                               public IHasEnvironmentBlock,
                               public IKQTimeoutAction,
@@ -84,9 +78,6 @@ class TKQDotNetBackedAction : public TKQAction,
   void TerminateAction() override;
   void Reset() override {}
   void RenameVariableReference(const TStringList& names) override;
-
-  void AddValidationErrorMessage(const QString& name, const QString& message) override;
-  void AddOptionsValidationError(const QString& message, const TKQOptionsObject& options) override;
 
   void SendToAll(const TVariant& message) override;
   void SetOnReceivedActionMail(TOnMailReceivedWithAction handler) override;
@@ -127,9 +118,8 @@ class TKQDotNetBackedAction : public TKQAction,
   TGuarded<std::shared_ptr<IManagedObject>> FObject;
   TGuarded<TCurrent> FCurrent;
   std::shared_ptr<TMailbox> FMailbox;
-  TKQActionValidationError* FValidationError = nullptr;  // while it is validated
-  int FTimeoutLength = 2;                                // in minutes
-  bool FEnableTimeout = false, FIsAttached = false;
+  int FTimeoutLength = 2;  // in minutes
+  bool FEnableTimeout = false, FIsAttached = false, FIsListening = false;
 };
 
 }  // namespace Tarvo

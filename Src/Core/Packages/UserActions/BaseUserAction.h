@@ -11,7 +11,8 @@
 namespace Tarvo {
 
 // "Copy {Source}{?Overwrite: (overwrite):?}": values of properties, and texts for those that are set or not.
-QString FormatDescription(QStringView format, const QString& actionName, const TPropertyStore& properties);
+// An empty format stands for the name.
+QString FormatDescription(const QString& format, const QString& actionName, const TPropertyStore& properties);
 
 void ShowError(const QString& text);  // of an action, to whoever edits it
 
@@ -26,7 +27,7 @@ class TKQBaseUserAction : public TKQAction,
                           public IKeepsValues,
                           public IKQCustomUserAction,
                           public IKQCustomActionEvents,
-                          public IKQActionValidation,
+                          public TActionValidation,
                           public IHasPropertyStore,
                           public IKQTimeoutAction,
                           public IDecisionAction,
@@ -102,8 +103,6 @@ class TKQBaseUserAction : public TKQAction,
   void GetPropertyHelp(TStringList& help) const override;
   void Updated() override;
   void RenameVariableReference(const TStringList& names) override;
-  void AddValidationErrorMessage(const QString& name, const QString& message) override;
-  void AddOptionsValidationError(const QString& message, const TKQOptionsObject& options) override;
 
  protected:
   bool Execute() override;
@@ -169,8 +168,7 @@ class TKQBaseUserAction : public TKQAction,
   bool FEnableTimeout = false, FTerminateOnTimeout = true;
   bool FDecision = false, FTimedOut = false;
   TLoopState FLoop;
-  std::shared_ptr<TStringsObject> FIteratorList;         // the items of a loop
-  TKQActionValidationError* FValidationError = nullptr;  // while it is validated
+  std::shared_ptr<TStringsObject> FIteratorList;  // the items of a loop
   TGuarded<TRunningBackend> FRunning;
 };
 

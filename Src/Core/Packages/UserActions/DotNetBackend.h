@@ -15,6 +15,16 @@ std::shared_ptr<ICustomActionBackend> CreateDotNetBackend(
 // The object may clean up before it goes, with its action or when that gets another type.
 void ReleaseDotNetObject(TKQAction& action);
 
+// The class of an action does not load from its assembly.
+class EBackingAssemblyLoadException : public EException {
+ public:
+  using EException::EException;
+};
+
+// A new object for the action. None, with messages that say why, when there is no such assembly or class.
+std::shared_ptr<IManagedObject> CreateDotNetObject(TKQAction& action, const QString& assembly,
+                                                   const QString& className);
+
 // Calls of such objects.
 TVariant Call(IManagedObject& object, const QString& interface, const QString& method,
               std::vector<TVariant> arguments);

@@ -123,6 +123,9 @@ class TScriptBackend : public ICustomActionBackend,
   void OnStdErr(TCustomActionExecuteContext& context, const QString& text) override {
     TellOutput(u"OnStdErr"_s, context, text);
   }
+  void OnAllOutput(TCustomActionExecuteContext& context, const std::optional<QString>& text) override {
+    OnStdOut(context, text.value_or(QString()));
+  }
   bool InterpretResult(TCustomActionExecuteContext& context, int exitCode) override {
     return JudgeExitCode(u"OnInterpretResult"_s, context, exitCode);
   }

@@ -45,14 +45,13 @@ bool TUserProgram::Prepare(TKQProcess& process) {
 
 void TUserProgram::Run(TKQProcess& process) {
   const bool hasOutput = process.GetRedirectStdOut() || process.GetRedirectStdErr();
-  if (!hasOutput) {
-    process.Execute();
-  } else if (FFlags.LiveCapture) {
-    process.Execute(this);
+  if (FFlags.LiveCapture || !hasOutput) {
+    process.Execute(hasOutput ? this : nullptr);
+    if (!FFlags.LiveCapture) FBackend.OnAllOutput(FContext, std::nullopt);
   } else {
     TStringList lines;
     process.ExecuteToStrings(lines);
-    FBackend.OnStdOut(FContext, lines.Join(u"\r\n"));
+    FBackend.OnAllOutput(FContext, lines.Join(u"\r\n"));
   }
 }
 
