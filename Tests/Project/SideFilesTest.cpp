@@ -146,6 +146,24 @@ TEST_F(SideFiles, KeepPersistentVariables) {
   EXPECT_EQ(number->GetAsVariant(), TVariant(qint64(5)));
 }
 
+TEST_F(SideFiles, GetNoSecretThatTheProjectDoesNotKnow) {
+  AddPersistent(u"S"_s, btInteger, 7);
+  const auto other = AddPersistent(u"V"_s, btString, u"before"_s);
+  Info.SavePersistentVariables(TCryptoAlgorithm::Blowfish, *Variables);
+  Variables->SetSecretValue(u"S", u"pä55"_s);
+  other->SetAsString(u"made of pä55"_s);
+  std::vector<QString> omissions;
+  SetOmissionProc([&](const TOmission& omission, bool&) { omissions.push_back(omission.Name); });
+  Info.SavePersistentVariables(TCryptoAlgorithm::Blowfish, *Variables);
+  SetOmissionProc({});
+  EXPECT_THAT(omissions, testing::ElementsAre(u"V"_s));
+  SaveAndLoad();
+  Variables->ResetVariables({.ThisNamespaceOnly = true});
+  Loaded.LoadPersistentVariables(TCryptoAlgorithm::Blowfish, *Variables);
+  EXPECT_EQ(Variables->GetVariable(u"S"_s)->GetAsString(), u"7"_s);
+  EXPECT_EQ(other->GetAsString(), u"before"_s);
+}
+
 TEST_F(SideFiles, ReportWhatXMLCannotName) {
   AddPersistent(u"1st"_s, btString, u"a"_s);
   AddPersistent(u"Second"_s, btString, u"b"_s);

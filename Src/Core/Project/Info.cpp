@@ -8,6 +8,7 @@
 #include "Utils/Ciphers/Crypto.h"
 #include "Utils/Files/IniFileInPlace.h"
 #include "Utils/Path.h"
+#include "Utils/Secrets.h"
 #include "Utils/TypeConversions.h"
 #include "Utils/XML/XMLText.h"
 #include "Variables/Namespace.h"
@@ -93,21 +94,41 @@ QString EncryptPassword(TCryptoAlgorithm algorithm, const QString& value, const 
   return TCryptoUtils::EncryptString(algorithm, value);
 }
 
+// Secrets that no project knows, and no file may get.
+TSecrets GetSecretsOfVariables(const TVariableNamespace& variables) {
+  TSecrets secrets;
+  for (const auto& variable : variables.Variables())
+    if (ActualVariable(*variable).GetHoldsSecret()) secrets.Add(variable->GetAsString());
+  return secrets;
+}
+
 // Values of variables, as texts. The format that a variable is shown in would lose some of them.
 TNameMap<QString> GetPersistentValues(TCryptoAlgorithm algorithm, const TVariableNamespace& variables,
                                       const TNameMap<QString>& stored) {
+  const TSecrets secrets = GetSecretsOfVariables(variables);
   TNameMap<QString> values;
   for (const auto& variable : variables.Variables()) {
     const QString name = variable->GetName();
+    const QString* const before = FindName(stored, name);
+    const auto keep = [&] {
+      if (before) values[name] = *before;
+    };
     // Of another project: what it hides has no new value. Nor has what holds a secret that nobody keeps.
     if (variable->GetIsProxy() || ActualVariable(*variable).GetHoldsSecret()) {
-      if (const QString* value = FindName(stored, name)) values[name] = *value;
+      keep();
       continue;
     }
     if (!variable->GetIsPersistent() || !variable->CanConvertToString()) continue;
     const QString value = FormatValue(variable->GetVariableType(), {}, variable->GetAsVariant());
-    values[name] =
-        variable->GetIsPassword() ? EncryptPassword(algorithm, value, FindName(stored, name)) : value;
+    if (variable->GetIsPassword()) {
+      values[name] = EncryptPassword(algorithm, value, before);
+    } else if (secrets.Mask(value) == value) {
+      values[name] = value;
+    } else {
+      keep();
+      ReportOmission({TOmission::TKind::Value, name,
+                      Format(u"The value of %s is not kept, since it contains a secret", name)});
+    }
   }
   return values;
 }
