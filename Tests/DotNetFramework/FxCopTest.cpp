@@ -8,6 +8,7 @@
 #include "Actions/TestContext.h"
 #include "DotNetFramework/Tools.h"
 #include "Forms/Pages/PageWidget.h"
+#include "PageTools.h"
 #include "PlugIns/DotNetFramework/FxCop.h"
 #include "Utils/MiniReg.h"
 
@@ -25,12 +26,6 @@ class FxCop : public TDotNetTest {
   void TearDown() override {
     FindOptions<TKQFxCopOptions>()->SetFxCopExe({});
     TDotNetTest::TearDown();
-  }
-  static std::shared_ptr<TPropertyPage> OpenFirstPage(TKQFxCopAction& action) {
-    const auto pages = ActionService().GetPropertyPageClasses(action.GetClass());
-    const auto page = std::dynamic_pointer_cast<TPropertyPage>(pages.front()());
-    page->ReadActionData(action);
-    return page;
   }
 };
 
@@ -100,19 +95,21 @@ TEST_F(FxCop, IsFoundWhereItIsInstalled) {
 TEST_F(FxCop, ShowsListsAsLines) {
   const auto action = New<TKQFxCopAction>();
   Set(*action, u"Targets", u"b.dll,\"a c.dll\""_s);
-  const auto page = OpenFirstPage(*action);
-  EXPECT_EQ(page->GetText("Targets"), u"a c.dll\r\nb.dll\r\n"_s);
-  page->Change(page->GetControls().back(), u"c.dll\r\na c.dll\r\n"_s);
-  page->WriteActionData(*action);
+  const TOpenPages pages(*action);
+  TPropertyPage& page = pages.GetPage(0);
+  EXPECT_EQ(page.GetText("Targets"), u"a c.dll\r\nb.dll\r\n"_s);
+  page.Change(page.GetControls().back(), u"c.dll\r\na c.dll\r\n"_s);
+  page.WriteActionData(*action);
   EXPECT_EQ(action->GetClass().FindProperty(u"Targets")->GetText(*action), u"\"a c.dll\",c.dll"_s);
 }
 
 TEST_F(FxCop, ShowsPathsAsTheToolGetsThem) {
   const auto action = New<TKQFxCopAction>();
   Set(*action, u"ProjectFile", u"$(fxcopdir)\\a.FxCop"_s);
-  const auto page = OpenFirstPage(*action);
-  TPageWidget widget(*page);
-  QWidget* const field = widget.GetField(page->GetControls().front());
+  const TOpenPages pages(*action);
+  TPropertyPage& page = pages.GetPage(0);
+  TPageWidget widget(page);
+  QWidget* const field = widget.GetField(page.GetControls().front());
   QHelpEvent event(QEvent::ToolTip, {}, field->mapToGlobal(QPoint()));
   QApplication::sendEvent(field, &event);
   EXPECT_EQ(QToolTip::text(), File(u"4.5/a.FxCop"_s));

@@ -2,7 +2,7 @@
 
 #include "Actions/TestContext.h"
 #include "DotNetFramework/Tools.h"
-#include "Pages/PropertyPage.h"
+#include "PageTools.h"
 #include "PlugIns/DotNetFramework/NDoc.h"
 #include "PreparedDialogs.h"
 
@@ -64,34 +64,12 @@ TEST_F(NDoc, AddsPropertiesThatAStoredListLacks) {
   EXPECT_EQ(lines[1], u"OutputDirectory="_s);
 }
 
-class TNDocPages : public IPropertyPageOwner {
- public:
-  explicit TNDocPages(TKQAction& action) {
-    for (const auto& create : ActionService().GetPropertyPageClasses(action.GetClass())) {
-      FPages.push_back(std::dynamic_pointer_cast<TPropertyPage>(create()));
-      FPages.back()->SetOwner(*this);
-      FPages.back()->ReadActionData(action);
-    }
-  }
-  int GetPageCount() const override { return int(FPages.size()); }
-  TPropertyPage& GetPage(int index) const override { return *FPages[size_t(index)]; }
-
-  // As the user does.
-  void Change(int page, const char* name, const TVariant& value) {
-    for (const TPageControl& control : GetPage(page).GetControls())
-      if (control.GetData().Name == QLatin1StringView(name)) return GetPage(page).Change(control, value);
-  }
-
- private:
-  std::vector<std::shared_ptr<TPropertyPage>> FPages;
-};
-
 TEST_F(NDoc, OffersTheDocumentersOfTheVersion) {
   const auto action = New<TKQNDocAction>();
-  TNDocPages pages(*action);
+  TOpenPages pages(*action);
   const auto choose = [&](TDocumenter documenter, TNDocVersion version) {
-    pages.Change(1, "Documenter", int(documenter));
-    pages.Change(0, "NDocVersion", int(version));
+    pages.Change(1, u"Documenter", int(documenter));
+    pages.Change(0, u"NDocVersion", int(version));
     return TDocumenter(pages.GetPage(1).GetValue("Documenter").ToInteger());
   };
   using enum TDocumenter;
@@ -114,7 +92,7 @@ TEST_F(NDoc, FindsWhatTheCompilerHasWrittenDown) {
     return page.IsComplete();
   };
   const auto action = New<TKQNDocAction>();
-  const TNDocPages pages(*action);
+  const TOpenPages pages(*action);
   for (const TPageControl& control : pages.GetPage(0).GetControls()) {
     if (control.GetData().Kind != TPageControl::TKind::List) continue;
     const auto line = control.GetData().Additions.front().Editor(pages.GetPage(0), {});

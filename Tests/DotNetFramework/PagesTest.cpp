@@ -1,5 +1,6 @@
 #include "Actions/TestContext.h"
 #include "Options/CLR.h"
+#include "PageTools.h"
 #include "PlugIns/DotNetFramework/BasePages.h"
 #include "PlugIns/DotNetFramework/CompilerEditors.h"
 #include "PlugIns/DotNetFramework/NGenActions.h"
@@ -23,10 +24,6 @@ class DotNetPages : public TDotNetTest {
     TDotNetTest::TearDown();
   }
 
-  static std::shared_ptr<TPropertyPage> GetFirstPage(const TKQAction& action) {
-    return std::dynamic_pointer_cast<TPropertyPage>(
-        ActionService().GetPropertyPageClasses(action.GetClass()).front()());
-  }
   static std::vector<QString> GetLabels(const TPropertyPage& page) {
     std::vector<QString> labels;
     for (const TPageControl& control : page.GetControls())
@@ -83,24 +80,22 @@ TEST_F(DotNetPages, MakeOneModeOfSeveralChoices) {
   const struct {
     TRegAsmMode Mode;
     bool UnregisterTlb;
-    const char* Choice;
+    QStringView Choice;
     TRegAsmMode NewMode;
-  } cases[] = {{asmRegister, true, "WritesRegFile", asmGenerateRegFile},
-               {asmGenerateRegFile, false, "HasTypeLibrary", asmGenAndRegTLB},
-               {asmGenAndRegTLB, false, "Unregister", asmUnregister}};
+  } cases[] = {{asmRegister, true, u"WritesRegFile", asmGenerateRegFile},
+               {asmGenerateRegFile, false, u"HasTypeLibrary", asmGenAndRegTLB},
+               {asmGenAndRegTLB, false, u"Unregister", asmUnregister}};
   for (const auto& [mode, unregisterTlb, choice, newMode] : cases) {
     const auto action = New<TKQRegasmAction>();
     action->SetRegAsmMode(mode);
     action->SetUnregisterTlb(unregisterTlb);
-    const auto page = GetFirstPage(*action);
-    page->ReadActionData(*action);
-    page->WriteActionData(*action);
+    const TOpenPages pages(*action);
+    pages.GetPage(0).WriteActionData(*action);
     EXPECT_EQ(action->GetRegAsmMode(), mode);
     EXPECT_EQ(action->GetUnregisterTlb(), unregisterTlb);
-    for (const TPageControl& control : page->GetControls())
-      if (control.GetData().Name == QLatin1StringView(choice)) page->Change(control, true);
-    page->WriteActionData(*action);
-    EXPECT_EQ(action->GetRegAsmMode(), newMode) << choice;
+    pages.Change(0, choice, true);
+    pages.GetPage(0).WriteActionData(*action);
+    EXPECT_EQ(action->GetRegAsmMode(), newMode) << choice.toString().toStdString();
   }
 }
 
@@ -134,20 +129,17 @@ TEST_F(DotNetPages, OfferTheConfigurationsOfTheProject) {
   TTestList list;
   const auto action = list.Add<TKQCSProjCompilerAction>();
   action->ConfigName = u"%CONFIG%"_s;
-  const auto page = GetFirstPage(*action);
-  page->ReadActionData(*action);
-  const auto configurations =
-      std::ranges::find(page->GetControls(), u"ConfigName"_s,
-                        [](const TPageControl& control) { return control.GetData().Name; });
+  const TOpenPages pages(*action);
+  const TPageControl& configurations = FindControl(pages.GetPage(0), u"ConfigName");
   const auto getNames = [&] {
     std::vector<QString> names;
-    for (const TPageChoice& choice : configurations->GetData().Choices) names.push_back(choice.Text);
+    for (const TPageChoice& choice : configurations.GetData().Choices) names.push_back(choice.Text);
     return names;
   };
   EXPECT_THAT(getNames(), IsEmpty());
-  page->Change(*std::prev(configurations), File(u"a.csproj"_s));
+  pages.Change(0, u"ProjectFile", File(u"a.csproj"_s));
   EXPECT_THAT(getNames(), ElementsAre(u"Debug"_s, u"R&D"_s));
-  page->WriteActionData(*action);
+  pages.GetPage(0).WriteActionData(*action);
   EXPECT_EQ(action->ProjectFile, File(u"a.csproj"_s));
   EXPECT_EQ(action->ConfigName, u"%CONFIG%"_s);
 }

@@ -1,5 +1,4 @@
-#include "Actions/Service.h"
-#include "Pages/PropertyPage.h"
+#include "PageTools.h"
 #include "PlugIns/DotNetFramework/ResGenAction.h"
 #include "Tools.h"
 #include "Utils/Objects/ClassTable.h"
@@ -43,12 +42,11 @@ TEST_F(ResGen, SaysWhatAnOldToolLeavesOut) {
 
 TEST_F(ResGen, KeepsAFileThatWasTypedOnly) {
   const auto action = New<TKQResGenAction>();
-  const auto page = std::dynamic_pointer_cast<TPropertyPage>(
-      ActionService().GetPropertyPageClasses(ClassOf<TKQResGenAction>()).back()());
-  page->ReadActionData(*action);
+  const TOpenPages pages(*action);
+  TPropertyPage& page = pages.GetPage(pages.GetPageCount() - 1);
   for (const QString& file : {u"a.resx"_s, u"b.resx"_s}) {
-    page->SetValue("NewInputFiles", file);
-    page->WriteActionData(*action);
+    page.SetValue("NewInputFiles", file);
+    page.WriteActionData(*action);
   }
   EXPECT_EQ(action->GetFormattedDescription(), u"Resource Compiler [ResGen] [ Input Files: 2 ]"_s);
 }

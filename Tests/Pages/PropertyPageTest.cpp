@@ -1,6 +1,6 @@
 // What pages do between reading and writing. How they look and are used is tested with the forms.
 #include "Options/General.h"
-#include "PageOwner.h"
+#include "PageTools.h"
 #include "Pages/PropertyPage.h"
 #include "PreparedDialogs.h"
 #include "ProjectObjects/FileSet.h"
@@ -135,11 +135,11 @@ TEST(PropertyPage, ReachesTheOtherPagesOfItsDialog) {
         for (TToolPage* const page : GetPages<TToolPage>()) page->SetValue("Scheme", u"told"_s);
       });
     }
-  } first;
-  TToolPage second;
-  const TPageOwner owner({&first, &second}, *New<TToolAction>());
-  first.Change(first.GetControls().front(), true);
-  EXPECT_EQ(second.GetText("Scheme"), u"told"_s);
+  };
+  RegisterPages<TToolAction, TFirstPage, TToolPage>();
+  const TOpenPages pages(*New<TToolAction>());
+  pages.Change(0, u"UseList", true);
+  EXPECT_EQ(pages.GetPage(1).GetText("Scheme"), u"told"_s);
 }
 
 TEST(PropertyPage, NamesWhatItCannotEdit) {
