@@ -97,8 +97,11 @@ TEST_F(AssemblyInfo, PassesVersionsOn) {
                  u"updateassemblyversion = true"_s, u"propertysetforversion = V"_s,
                  u"attributes = \"AssemblyTitle=%T%\" +\n\"AssemblyVersion=9\""_s},
                 ActionText(u"action.script"_s,
-                           {u"name = OnProcessEntry"_s,
-                            u"script = \"if (EntryName == 'AssemblyTitle') EntryValue += '!'\""_s})));
+                           {u"name = OnProcessFile"_s,
+                            u"script = \"AssemblyInfo.AddEntry('AssemblyTitle', 'newer', true)\""_s}) +
+                    ActionText(u"action.script"_s,
+                               {u"name = OnProcessEntry"_s,
+                                u"script = \"if (EntryName == 'AssemblyTitle') EntryValue += '!'\""_s})));
   };
   EXPECT_THAT(run(u"true"_s), testing::Contains(u"  Error: Failing because AssemblyVersion string is not a "
                                                 "complete version number : \"1.2.*\""_s));
@@ -106,7 +109,7 @@ TEST_F(AssemblyInfo, PassesVersionsOn) {
   EXPECT_THAT(run(u"false"_s), testing::Contains(u"The run has succeeded."_s));
   for (const QString& file : {u"out/Info.cs"_s, u"out/sub/Info.cs"_s})
     EXPECT_EQ(ReadFile(File(file)),
-              "[assembly: AssemblyVersion(\"1.2.0.0\")]\n[assembly: AssemblyTitle(\"new!\")]\n");
+              "[assembly: AssemblyVersion(\"1.2.0.0\")]\n[assembly: AssemblyTitle(\"newer!\")]\n");
 }
 
 }  // namespace

@@ -1,9 +1,9 @@
-#include "Actions/Root.h"
+#include "Actions/TestContext.h"
 #include "CompiledAssembly.h"
 #include "DotNetFramework/Tools.h"
-#include "PageOwner.h"
+#include "PageTools.h"
 #include "PlugIns/DotNetFramework/MSBuildAction.h"
-#include "Project/ApplicationInstance.h"
+#include "Utils/MiniReg.h"
 
 namespace Tarvo {
 namespace {
@@ -21,6 +21,27 @@ class MSBuild : public TDotNetTest {
         {}, ActionText(u"action.msbuild.execute"_s, properties << Quoted(u"buildfile"_s, File(u"a.proj"_s))));
   }
 };
+
+TEST(MSBuildLocator, FindsEachVersionInItsWay) {
+  using enum TMSBuildVersion;
+  using enum TKQDotNetArchitectureVer;
+  const auto locate = TMSBuildLocator::Locate;
+  for (const auto& [name, version] : {std::pair(u"v3.5"_s, v35), {u"V3.5"_s, v4}, {u"v4.5"_s, v4}, {{}, v4}})
+    EXPECT_EQ(TMSBuildLocator::GetMSBuildVersionFromName(name), version) << name.toStdString();
+
+  const QString value = u"Microsoft\\MSBuild\\12.0\\MSBuildOverrideTasksPath"_s;
+  RegSetString(TRegistryRoot::LocalMachine, u"SOFTWARE\\"_s + value, u"C:\\amd64\\"_s);
+  RegSetString(TRegistryRoot::LocalMachine, u"SOFTWARE\\Wow6432Node\\"_s + value, u"C:\\x86"_s);
+  EXPECT_EQ(locate(ta64, v12), u"C:\\amd64\\msbuild.exe"_s);
+  EXPECT_EQ(locate(ta32, v12), u"C:\\x86\\msbuild.exe"_s);
+
+  for (const auto& [variable, path] : {std::pair("D:\\Tools", u"D:\\Tools\\MSBuild.exe"_s),
+                                       {"D:\\Tools\\MSBuild.EXE", u"D:\\Tools\\MSBuild.EXE"_s}}) {
+    qputenv("MSBuild16Path64", variable);
+    EXPECT_EQ(locate(ta64, v16), path);
+  }
+  qunsetenv("MSBuild16Path64");
+}
 
 TEST_F(MSBuild, PassesValuesWhole) {
   StandIn(u"MSBuild.exe"_s, "echo '    2 Warning(s)'; echo '    1 Error(s)'");
@@ -53,6 +74,8 @@ TEST_F(MSBuild, ShowsWhatTheLoggerTells) {
   EXPECT_EQ(count(u"Warning: "_s, u"careful"_s), 1);
   EXPECT_EQ(count(u"Error: "_s, u"bad thing"_s), 1);
   EXPECT_EQ(log.back(), u"The run has failed."_s);
+  // What the log leaves out with this logger, it has again without.
+  EXPECT_EQ(New<TMSBuildAction>()->Invoke(u"LogProcessParameters", {}), TVariant(true));
 }
 
 TEST_F(MSBuild, OffersWhatTheProjectDefines) {
@@ -64,43 +87,31 @@ TEST_F(MSBuild, OffersWhatTheProjectDefines) {
   Write(u"a.proj"_s, start +
                          "<PropertyGroup><OutDir>out</OutDir><Mode>Debug</Mode></PropertyGroup>"
                          "<Import Project=\"common.targets\"/><Target Name=\"Build\"/></Project>");
-  const auto getPage = [](size_t index) {
-    return std::dynamic_pointer_cast<TPropertyPage>(
-        ActionService().GetPropertyPageClasses(ClassOf<TMSBuildAction>())[index]());
-  };
-  const auto project = getPage(0), properties = getPage(1);
-  const auto find = [](const TPropertyPage& page, QStringView name) -> const TPageControl& {
-    return *std::ranges::find(page.GetControls(), name,
-                              [](const TPageControl& control) { return control.GetData().Name; });
-  };
-  const auto offered = [&](const TPropertyPage& page, QStringView name) {
+  TTestList list;
+  list.Variables->AddVariable({.Name = u"Folder"_s, .DefaultValue = File({})});
+  const TOpenPages pages(*list.Add<TMSBuildAction>());
+  const auto offered = [&](int page, QStringView name) {
     TStringList names;
-    for (const TPageChoice& choice : find(page, name).GetData().Choices) names.push_back(choice.Text);
+    for (const TPageChoice& choice : FindControl(pages.GetPage(page), name).GetData().Choices)
+      names.push_back(choice.Text);
     return names.Join(u" ");
   };
-  const auto instance = NewApplicationInstance();
-  instance->NewProject();
-  const auto list = instance->GetProject()->GetRootProject()->GetActionLists().GetStartActionList();
-  instance->GetProject()->GetVariables()->AddVariable({.Name = u"Folder"_s, .DefaultValue = File({})});
-  const auto action = New<TMSBuildAction>();
-  action->SetParent(list->GetRootAction());
-  const TPageOwner owner({project.get(), properties.get()}, *action);
-  EXPECT_EQ(project->GetValue("MSBuildVersion"), TVariant(int(TMSBuildVersion::v4)));
-  project->Change(find(*project, u"BuildFile"), u"%Folder%/a.proj"_s);
-  EXPECT_EQ(offered(*project, u"Targets"), u"Build"_s);
-  EXPECT_EQ(offered(*properties, u"Selected"), u"Mode OutDir"_s);
+  EXPECT_EQ(pages.GetPage(0).GetValue("MSBuildVersion"), TVariant(int(TMSBuildVersion::v4)));
+  pages.Change(0, u"BuildFile", u"%Folder%/a.proj"_s);
+  EXPECT_EQ(offered(0, u"Targets"), u"Build"_s);
+  EXPECT_EQ(offered(1, u"Selected"), u"Mode OutDir"_s);
 
-  project->Change(find(*project, u"DesignTimeShowAllTargets"), true);
-  EXPECT_THAT(offered(*project, u"Targets"), testing::AnyOf(u"Build Clean"_s, u"Clean Build"_s));
-  properties->Change(find(*properties, u"DesignTimeShowAllProperties"), true);
-  properties->Change(find(*properties, u"Selected"), u"Mode"_s);
-  properties->Press(find(*properties, u"Selected"));
-  EXPECT_EQ(offered(*properties, u"Selected"), u"Common OutDir"_s);
-  EXPECT_EQ(properties->GetText("Properties"), u"Mode=\r\n"_s);
+  pages.Change(0, u"DesignTimeShowAllTargets", true);
+  EXPECT_THAT(offered(0, u"Targets"), testing::AnyOf(u"Build Clean"_s, u"Clean Build"_s));
+  pages.Change(1, u"DesignTimeShowAllProperties", true);
+  pages.Change(1, u"Selected", u"Mode"_s);
+  pages.GetPage(1).Press(FindControl(pages.GetPage(1), u"Selected"));
+  EXPECT_EQ(offered(1, u"Selected"), u"Common OutDir"_s);
+  EXPECT_EQ(pages.GetPage(1).GetText("Properties"), u"Mode=\r\n"_s);
 
   Write(u"b.proj"_s, "no project");
-  project->Change(find(*project, u"BuildFile"), u"%Folder%/b.proj"_s);
-  EXPECT_EQ(offered(*properties, u"Selected"), u"Common OutDir"_s);
+  pages.Change(0, u"BuildFile", u"%Folder%/b.proj"_s);
+  EXPECT_EQ(offered(1, u"Selected"), u"Common OutDir"_s);
 }
 
 }  // namespace

@@ -7,8 +7,6 @@
 #include "Actions/Service.h"
 #include "Options/Service.h"
 #include "Packages/List.h"
-#include "Packages/UserActions/BaseUserAction.h"
-#include "Packages/UserActions/Register.h"
 #include "Packages/UserOptions.h"
 #include "Utils/Bitmap.h"
 #include "Utils/Constants.h"
@@ -226,13 +224,11 @@ TActionPackage TKQCustomActionServices::FindPackage(const QString& fileName, TDa
   return nullptr;
 }
 
-std::shared_ptr<const TKQUserActionDef> TKQCustomActionServices::GetActionDef(const QString& actionTypeID,
-                                                                              TActionPackage* package) const {
+std::shared_ptr<const TKQUserActionDef> TKQCustomActionServices::GetActionDef(
+    const QString& actionTypeID) const {
   const auto state = FState.Lock();
   const TActionEntry* const entry = FindName(state->Actions, ResolveActionTypeAlias(actionTypeID));
-  if (!entry) return nullptr;
-  if (package) *package = entry->Package;
-  return {entry->Package, entry->Definition};
+  return entry ? std::shared_ptr<const TKQUserActionDef>(entry->Package, entry->Definition) : nullptr;
 }
 
 TActionPackage TKQCustomActionServices::GetActionPackageDef(const QString& actionTypeID) const {
@@ -317,12 +313,13 @@ void TKQCustomActionServices::RegisterPropertySets(const TActionPackage& package
 }
 
 bool TKQCustomActionServices::RegisterAction(const TKQUserActionDef& action) const {
-  if (!CustomActionClasses()[size_t(action.ActionImplType)]) return false;
+  const TClassInfo* const actionClass = CustomActionClasses()[size_t(action.ActionImplType)];
+  if (!actionClass) return false;
   try {
     ActionService().RegisterCustomAction({.Name = action.Name,
                                           .Category = action.Category,
                                           .Package = action.FileName,
-                                          .ActionClass = &ClassOf<TKQBaseUserAction>(),
+                                          .ActionClass = actionClass,
                                           .Bitmap = LoadIcon(action.IconString),
                                           .CustomActionID = action.ActionID,
                                           .SerializeAs = action.SerializeAs,
@@ -384,6 +381,11 @@ void TKQCustomActionServices::ShowProgress(const QString& message) const {
 TKQCustomActionServices& CustomActionServices() {
   static TKQCustomActionServices services;
   return services;
+}
+
+std::array<const TClassInfo*, 4>& CustomActionClasses() {
+  static std::array<const TClassInfo*, 4> classes{};
+  return classes;
 }
 
 }  // namespace Tarvo

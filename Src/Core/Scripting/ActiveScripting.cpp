@@ -29,13 +29,6 @@ std::vector<TScriptText> LoadUsedUnits(const std::vector<TScriptText>& texts, co
   return units;
 }
 
-// Only such a script is worth the price of a line hook.
-bool MayAskForHalt(const std::vector<TScriptText>& texts) {
-  return std::ranges::any_of(texts, [](const TScriptText& text) {
-    return text.Text.contains(u"debugger") || text.Text.contains(u"stop", Qt::CaseInsensitive);
-  });
-}
-
 }  // namespace
 
 struct TTarvoActiveScriptingEngine::TOpenScript {
@@ -110,14 +103,12 @@ TTarvoActiveScriptingEngine::TOpenScript& TTarvoActiveScriptingEngine::Open() {
   std::ranges::move(LoadUsedUnits(FTexts, commentToken, *open->Context), std::back_inserter(open->Texts));
 
   open->Script = NewScript(*open);
-  const bool canHalt = FBreakPoints && (!FBreakPoints->empty() || MayAskForHalt(open->Texts));
-  if (auto debugger = canHalt ? Platform::GetDebugger() : nullptr) {
-    open->Debugger.emplace(std::move(debugger), *open->Script, open->Texts, *FBreakPoints,
+  if (auto debugger = FBreakPoints.empty() ? nullptr : Platform::GetDebugger()) {
+    open->Debugger.emplace(std::move(debugger), *open->Script, open->Texts, FBreakPoints,
                            open->Stop.get_token());
-    open->Script->SetLineHook(
-        [halter = &*open->Debugger](const TScriptPosition& position, int depth, bool isHalt) {
-          halter->OnLine(position, depth, isHalt);
-        });
+    open->Script->SetLineHook([halter = &*open->Debugger](const TScriptPosition& position, int depth) {
+      halter->OnLine(position, depth);
+    });
   }
   for (const TScriptText& text : open->Texts) open->Script->Compile(text.Name, text.Text);
   FOpen = std::move(open);

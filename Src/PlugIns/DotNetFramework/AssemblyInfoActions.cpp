@@ -45,7 +45,7 @@ void TKQAssemblyInfoUpdaterAction::Describe(TClass<TKQAssemblyInfoUpdaterAction,
   c.Property("UpdateAssemblyVersion", &T::FUpdateAssemblyVersion).Default(false);
   c.Property("UpdateAssemblyFileVersion", &T::FUpdateAssemblyFileVersion).Default(false);
   c.Property("PropertySetForVersion", &T::FPropertySetForVersion);
-  c.Event("OnProcessFile", {{"FileName"}, {"Updater"}});
+  c.Event("OnProcessFile", {{"FileName"}, {"AssemblyInfo", "ITarvoAssemblyInfoUpdater"}});
   c.Event("OnProcessEntry", {{"FileName"}, {"EntryName"}, ByReference("EntryValue")});
 }
 
@@ -156,7 +156,7 @@ void TKQAssemblyInfoUpdaterAction::OnProcessFile(const QString& fileName, TTarvo
   if (!script) return;
   TScriptCall call(*this, script);
   call.SetValue(u"FileName", fileName);
-  call.SetValue(u"Updater", std::shared_ptr<IDispatch>(updater.shared_from_this()));
+  call.SetValue(u"AssemblyInfo", std::shared_ptr<IDispatch>(updater.shared_from_this()));
   ExecuteScript(call);
 }
 

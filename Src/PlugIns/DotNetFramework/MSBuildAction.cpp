@@ -64,19 +64,26 @@ void TKQMSBuildStructuredOutputHelper::ProcessLine(const QString& line) {
 void TMSBuildAction::Describe(TClass<TMSBuildAction, TKQDotNetAction>& c) {
   using T = TMSBuildAction;
   c.StoredAs("action.msbuild.execute").Title("MSBuild Project").HelpPage("Plugins\\MSBuild.html", 2600);
-  c.Property("BuildFile", &T::FBuildFile);
+  c.Section("Extra Command Line Parameters", {"ExtraCmdLineParamsAtStart", "ExtraCmdLineParamsAtEnd"});
+  c.Section("Logging", {"LogProcessParameters"});
+  c.Section("MSBuild");
+  c.Property("BuildFile", &T::FBuildFile).Caption("Build File");
   c.Property("Properties", &T::FProperties);
-  c.Property("LogLevel", &T::FLogLevel).Default(TMSLogLevel::llNormal);
-  c.Property("OutputToLog", &T::FOutputToLog).Default(false);
+  c.Property("LogLevel", &T::FLogLevel).Default(TMSLogLevel::llNormal).Caption("Log Level");
+  c.Property("OutputToLog", &T::FOutputToLog).Default(false).Caption("Output To Log");
   c.Property("Targets", &T::FTargets);
-  c.Property("NoLogo", &T::FNoLogo).Default(true);
-  c.Property("StructuredLogging", &T::FStructuredLogging).Default(true);
-  c.Property("MaxCPUCount", &T::FMaxCPUCount).Default(0);
-  c.Property("DesignTimeShowAllTargets", &T::FDesignTimeShowAllTargets).Default(false);
-  c.Property("DesignTimeShowAllProperties", &T::FDesignTimeShowAllProperties).Default(false);
-  c.Property("DisableNodeReuse", &T::FDisableNodeReuse).Default(true);
-  c.Property("MSBuildVersion", &T::FMSBuildVersion).Default(vUnknown);
-  c.Property("WorkingDirectory", &T::FWorkingDirectory);
+  c.Property("NoLogo", &T::FNoLogo).Default(true).Caption("No Logo");
+  c.Property("StructuredLogging", &T::FStructuredLogging).Default(true).Caption("Structured Logging");
+  c.Property("MaxCPUCount", &T::FMaxCPUCount).Default(0).Caption("Max CPU Count");
+  c.Property("DesignTimeShowAllTargets", &T::FDesignTimeShowAllTargets)
+      .Default(false)
+      .Caption("Design Time Show All Targets");
+  c.Property("DesignTimeShowAllProperties", &T::FDesignTimeShowAllProperties)
+      .Default(false)
+      .Caption("Design Time Show All Properties");
+  c.Property("DisableNodeReuse", &T::FDisableNodeReuse).Default(true).Caption("Disable Node Reuse");
+  c.Property("MSBuildVersion", &T::FMSBuildVersion).Default(vUnknown).Caption("MSBuild Version");
+  c.Property("WorkingDirectory", &T::FWorkingDirectory).Caption("Working Directory");
 }
 
 bool TMSBuildAction::Validate(TKQActionValidationError& errors) {

@@ -25,10 +25,13 @@ QString FindInFrameWork(TKQDotNetArchitectureVer architecture, TMSBuildVersion v
   return QFileInfo::exists(ToHostPath(path)) ? path : QStandardPaths::findExecutable(u"xbuild"_s);
 }
 
-QString FindInRegistry(TMSBuildVersion version) {
+QString FindInRegistry(TKQDotNetArchitectureVer architecture, TMSBuildVersion version) {
+  const auto view =
+      architecture == TKQDotNetArchitectureVer::ta64 ? TRegistryView::Bits64 : TRegistryView::Bits32;
   QString folder;
   const QString key = u"SOFTWARE\\Microsoft\\MSBuild\\"_s + Names[int(version)].mid(1);
-  if (!RegGetString(TRegistryRoot::LocalMachine, key + u"\\MSBuildOverrideTasksPath"_s, folder)) return {};
+  if (!RegGetString(TRegistryRoot::LocalMachine, key + u"\\MSBuildOverrideTasksPath"_s, folder, view))
+    return {};
   return IncludeTrailingPathDelimiter(ToHostPath(folder)) + u"msbuild.exe"_s;
 }
 
@@ -60,7 +63,8 @@ QString TMSBuildLocator::Locate(TKQDotNetArchitectureVer architecture, TMSBuildV
     const auto known = locations.Lock();
     if (const auto found = known->find(key); found != known->end()) return found->second;
   }
-  const QString path = version <= v4 ? FindInFrameWork(architecture, version) : FindInRegistry(version);
+  const QString path =
+      version <= v4 ? FindInFrameWork(architecture, version) : FindInRegistry(architecture, version);
   if (!path.isEmpty()) locations.Lock()->emplace(key, path);
   return path;
 }

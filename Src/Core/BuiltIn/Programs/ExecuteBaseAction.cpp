@@ -51,15 +51,18 @@ class TGroup {
 void TKQExecuteAbstractAction::Describe(TClass<TKQExecuteAbstractAction, TKQMultiExecAction>& c) {
   using T = TKQExecuteAbstractAction;
   c.Property("ExtraCmdLineParamsAtStart", &T::FExtraCmdLineParamsAtStart)
+      .Caption("Extra Params At Start")
       .Help(
           "Allows you to specify additional command line parameters - they are added before any other "
           "command "
           "line parameters that are added by the action");
   c.Property("ExtraCmdLineParamsAtEnd", &T::FExtraCmdLineParamsAtEnd)
+      .Caption("Extra Params At End")
       .Help(
           "Allows you to specify additional command line parameters - they are added after all the other "
           "command line parameters that are added by the action");
-  c.Property("LogProcessParameters", &T::GetLogProcessParameters, &T::SetLogProcessParameters)
+  c.Property("LogProcessParameters", &T::FLogProcessParameters)
+      .Caption("Log Process Parameters")
       .Help("Allows you to disable logging the process parameters in the action output.");
   c.Property("EnvironmentVariables", &T::FEnvironmentVariables).Default({});
   c.Event("OnInterpretResult", {ByReference("ActionResult", "Boolean")});

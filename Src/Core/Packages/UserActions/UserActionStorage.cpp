@@ -207,7 +207,7 @@ void TKQBaseUserAction::LoseDefinition() {
   FCustomActionName = FDefinition->Name;
   FKeptValues = std::move(collector.Values);
   FUnusedValues.clear();
-  Bind({});
+  Bind(nullptr);
   TakeReadTexts();
 }
 

@@ -355,9 +355,9 @@ QJSValue TJavaScriptMachine::create(const QString& name) {
   return Answer([&] { return ToScript(CreateAutomationObject(name, FContext)); });
 }
 
-void TJavaScriptMachine::line(int text, int number, int depth, const QJSValue& evaluate, bool isHalt) {
+void TJavaScriptMachine::line(int text, int number, int depth, const QJSValue& evaluate) {
   Answer([&] {
-    if (FOnLine) FOnLine(text, number, depth, evaluate, isHalt);
+    if (FOnLine) FOnLine(text, number, depth, evaluate);
     return QJSValue();
   });
 }

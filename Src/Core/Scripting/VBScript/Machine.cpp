@@ -246,10 +246,10 @@ void TMachine::SetLineHook(TLineHook hook) {
     FAttention &= ~Hook;
 }
 
-void TMachine::Attend(TFrame& frame, bool isHalt) {
+void TMachine::Attend(TFrame& frame) {
   CheckStop();
   // The hook may set another one.
-  if (const auto hook = FLineHook) (*hook)(PositionOf(frame), FDepth, isHalt);
+  if (const auto hook = FLineHook) (*hook)(PositionOf(frame), FDepth);
 }
 
 void TMachine::SetLastError(const EScriptError& error) {

@@ -80,7 +80,7 @@ void TStatementReader::ReadStatement(TBlock& block) {
     }
   if (begin.Is(u"Stop") && IsSeparator(Next(1))) {
     Take();
-    return Add(block, begin, std::make_unique<TStop>());
+    return Add(block, begin, std::make_unique<TNoOperation>());
   }
   Add(block, begin, ReadAssignmentOrCall());
 }

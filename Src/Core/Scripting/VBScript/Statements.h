@@ -181,9 +181,10 @@ class TDeclaration final : public TStatement {
   const TProcedure* const FProcedure;
 };
 
-class TStop final : public TStatement {
+// Stop: whoever wants to halt there does so by the line hook.
+class TNoOperation final : public TStatement {
  public:
-  TFlow Execute(TFrame& frame) const override;
+  TFlow Execute(TFrame&) const override { return TFlow::Next; }
 };
 
 }  // namespace Tarvo::VBScript
