@@ -2,6 +2,7 @@
 
 #include <QDir>
 
+#include "Actions/ValidationErrors.h"
 #include "Packages/List.h"
 #include "Packages/LoaderService.h"
 #include "Scripting/DotNet/FrameWorks.h"
@@ -38,6 +39,12 @@ void TDotNetTest::TearDown() {
 void TDotNetTest::Write(const QString& name, const QByteArray& content) const {
   QDir().mkpath(File(name).section(u'/', 0, -2));
   ReplaceFile(File(name), content);
+}
+
+TStringList TDotNetTest::Validate(TKQAction& action) {
+  TKQActionValidateErrorList errors;
+  if (action.InternalValidate(nullptr, errors, false)) return {};
+  return errors.GetValidationErrors().front()->GetErrors();
 }
 
 void TDotNetTest::StandIn(const QString& tool, const QByteArray& commands) {

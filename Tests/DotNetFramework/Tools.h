@@ -3,6 +3,7 @@
 
 #include <QTemporaryDir>
 
+#include "Actions/Base.h"
 #include "RunActions.h"
 #include "Support.h"
 
@@ -18,6 +19,7 @@ class TDotNetTest : public testing::Test {
   static QString Quoted(const QString& property, const QString& text) {
     return property + u" = \""_s + text + u'"';
   }
+  static TStringList Validate(TKQAction& action);  // what it lacks, as lines name=message
 
   // From now on, the framework and its SDK have stand-ins only. Such a tool remembers how it is called, and
   // then does what the commands of the shell say.

@@ -1,7 +1,6 @@
 #include <QDir>
 
 #include "Actions/Service.h"
-#include "Actions/ValidationErrors.h"
 #include "PlugIns/DotNetFramework/GACActions.h"
 #include "PlugIns/DotNetFramework/StrongNameActions.h"
 #include "Scripting/DotNet/FrameWorks.h"
@@ -17,11 +16,6 @@ using testing::ElementsAre;
 class DotNetValidation : public TDotNetTest {
  protected:
   void SetUp() override { StandIn(u"sn.exe"_s); }
-  static TStringList Validate(TKQAction& action) {
-    TKQActionValidateErrorList errors;
-    if (action.InternalValidate(nullptr, errors, false)) return {};
-    return errors.GetValidationErrors().front()->GetErrors();
-  }
 };
 
 TEST_F(DotNetValidation, SaysWhatNewActionsLack) {

@@ -59,6 +59,7 @@ TEveryKindPage::TEveryKindPage() : TPropertyPage("Every && kind") {
   Heading("Lists");
   Lines("Notes");
   List("Rules")
+      .Range(0, 3)
       .Add("Files...", OpenFiles())
       .Add("Folder...", SelectFolder())
       .Add("Other...", AskForText("Other rule", "Filename:", "*.*"));

@@ -15,6 +15,7 @@
 #include "EveryKindPage.h"
 #include "Forms/DesktopDialogs.h"
 #include "Forms/Pages/PageWidget.h"
+#include "PageTools.h"
 #include "PreparedDialogs.h"
 #include "Support.h"
 #include "UseDialog.h"
@@ -40,10 +41,7 @@ class Page : public testing::Test {
     Widget->show();
     ASSERT_TRUE(QTest::qWaitForWindowActive(Widget.get()));
   }
-  const TPageControl& Find(const QString& name) const {
-    return *std::ranges::find(Sample.GetControls(), name,
-                              [](const TPageControl& control) { return control.GetData().Name; });
-  }
+  const TPageControl& Find(const QString& name) const { return FindControl(Sample, name); }
   template <class TField>
   TField& Get(const QString& name) const {
     return dynamic_cast<TField&>(*Widget->GetField(Find(name)));
@@ -117,6 +115,8 @@ TEST_F(Page, AddsEditsAndDeletesEntries) {
   Action->Rules = {u"a"_s, u"b"_s, u"c"_s};
   Open();
   auto& list = Get<QListWidget>(u"Rules"_s);
+  const auto* const add = list.parentWidget()->findChild<QPushButton*>();
+  EXPECT_FALSE(add->isEnabled());  // there are as many as there may be
   list.setFocus();
   list.setCurrentRow(0);
   Dialogs.Texts = {u"A"_s};
@@ -129,6 +129,7 @@ TEST_F(Page, AddsEditsAndDeletesEntries) {
   QTest::keyClick(&list, Qt::Key_Down, Qt::ShiftModifier);
   QTest::keyClick(&list, Qt::Key_Delete);
   EXPECT_EQ(Sample.GetText("Rules"), QString());
+  EXPECT_TRUE(add->isEnabled());
 }
 
 TEST_F(Page, KeepsGridsWhole) {

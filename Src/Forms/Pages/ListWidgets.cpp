@@ -85,6 +85,7 @@ class TEntryList : public QWidget {
   }
 
   void UpdateButtons() {
+    FAdd->setEnabled(qint64(FEntries.size()) < FControl.GetData().Highest);
     FEdit->setEnabled(FList->currentRow() >= 0);
     FDelete->setEnabled(!FList->selectedItems().empty());
   }

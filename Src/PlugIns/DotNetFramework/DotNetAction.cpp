@@ -61,6 +61,10 @@ void AddSwitches(TCommandLine& line, std::initializer_list<std::pair<bool, QStri
     if (isOn) line.AddArgument(name);
 }
 
+QString ToHexCode(int exitCode) {
+  return u'$' + QString::number(quint32(exitCode), 16).toUpper().rightJustified(8, u'0');
+}
+
 bool CheckIsSet(TKQActionValidationError& errors, const QString& text, const QString& name,
                 const QString& message) {
   if (text.isEmpty()) errors.AddError(name, message);

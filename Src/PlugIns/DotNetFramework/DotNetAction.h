@@ -76,6 +76,8 @@ void AddIfSet(TCommandLine& line, const QString& name, const QString& value,
               TQuoted quoted = TQuoted::qtAutoDouble);
 void AddSwitches(TCommandLine& line, std::initializer_list<std::pair<bool, QString>> switches);
 
+QString ToHexCode(int exitCode);  // "$0000000F", as some tools document theirs
+
 // For Validate: adds an error when the text is empty, and says whether it is not.
 bool CheckIsSet(TKQActionValidationError& errors, const QString& text, const QString& name,
                 const QString& message);

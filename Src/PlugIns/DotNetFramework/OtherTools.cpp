@@ -3,6 +3,8 @@
 // called here.
 #include "PlugIns/DotNetFramework/AssemblyInfoActions.h"
 #include "PlugIns/DotNetFramework/CompilerPages.h"
+#include "PlugIns/DotNetFramework/Demeanor.h"
+#include "PlugIns/DotNetFramework/Dotfuscator.h"
 #include "PlugIns/DotNetFramework/FxCop.h"
 #include "PlugIns/DotNetFramework/MSBuildAction.h"
 #include "PlugIns/DotNetFramework/NAnt.h"
@@ -10,6 +12,7 @@
 #include "PlugIns/DotNetFramework/NUnitAction.h"
 #include "PlugIns/DotNetFramework/SandCastle.h"
 #include "PlugIns/DotNetFramework/ToolPages.h"
+#include "PlugIns/DotNetFramework/XenoCode.h"
 
 extern "C" void RegisterOtherTools() {
   Tarvo::RegisterSDKTools();
@@ -20,6 +23,9 @@ extern "C" void RegisterOtherTools() {
   Tarvo::RegisterMSBuild();
   Tarvo::RegisterNAnt();
   Tarvo::RegisterNUnit();
+  Tarvo::RegisterDotfuscator();
+  Tarvo::RegisterDemeanor();
+  Tarvo::RegisterXenoCode();
   Tarvo::RegisterCompilers();
   Tarvo::RegisterProjectCompilers();
 }
