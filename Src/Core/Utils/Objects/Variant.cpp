@@ -55,7 +55,9 @@ qint64 TVariant::ToInt64() const {
       return std::get<qint64>(FValue);
     case TKind::Text: {
       qint64 number = 0;
+      double other = 0;
       if (TryTextToInteger(std::get<QString>(FValue), number)) return number;
+      if (!TryLocaleTextToNumber(std::get<QString>(FValue), other)) FailConversion(TKind::Int64);
       break;
     }
     case TKind::Object:
@@ -106,7 +108,8 @@ TDateTime TVariant::ToDateTime() const {
   if (const TDateTime* value = std::get_if<TDateTime>(&FValue)) return *value;
   if (const QString* text = std::get_if<QString>(&FValue)) {
     TDateTime value;
-    if (TryTextToDateTime(*text, value)) return value;
+    if (TryTextToDateTime(*text, value) || TryLocaleTextToNumber(*text, value.Days)) return value;
+    FailConversion(TKind::DateTime);
   }
   if (GetKind() == TKind::Object) return GetObjectValue(TKind::DateTime).ToDateTime();
   return {ToDouble()};
