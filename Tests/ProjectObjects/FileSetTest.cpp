@@ -266,6 +266,8 @@ TEST_F(FileSet, SaysWhyItCannotBeRefreshed) {
   EXPECT_EQ(MessageOf([&] { Refresh(); }), u"Failed to prepare FileSet."_s);
   EXPECT_THAT(Action.Log, testing::Contains(u"Error: Include pattern \"nothing\" is empty"_s));
   EXPECT_THAT(Listed(), ElementsAre());
+  Files->Refresh();
+  EXPECT_THAT(Listed(), ElementsAre());
   Files->GetPatternList().Delete(1);
 
   // What was found before a stop or an error stays.
@@ -302,7 +304,7 @@ TEST(FileNames, SurviveTheirQuotes) {
 }
 
 TEST_F(FileSet, ServesScripts) {
-  Make({u"a"_s, u"b"_s});
+  Make({u"a"_s, u"b"_s, u"c"_s});
   const auto pattern = Call(*Call(*Files, u"IncludePatterns").ToObject(), u"AddPattern").ToObject();
   std::vector<TVariant> item{u"a"_s};
   pattern->Put(u"Item", item);
@@ -322,6 +324,15 @@ TEST_F(FileSet, ServesScripts) {
   EXPECT_EQ(
       Call(*Files, u"GetFileListEx", int(TFileSetQuoteType::qtSingle), int(TFileSetSepType::spTab)).ToText(),
       u'\'' + Path(u"a"_s) + u'\'');
+
+  // What is new counts as it is written until an action refreshes the set.
+  Include(u"b"_s);
+  Call(*Files, u"Refresh");
+  EXPECT_THAT(Listed(), ElementsAre(u"a"_s, u"b"_s));
+  std::vector<TVariant> text{u"\\b"_s};
+  Call(*filters, u"AddFilter", u"Path Contains"_s).ToObject()->Put(u"CompareText", text);
+  Call(*Files, u"Refresh");
+  EXPECT_THAT(Listed(), ElementsAre(u"b"_s));
   EXPECT_FALSE(TKQFileSetObject::ShowInCodeCompletion(u"filterlist"));
   EXPECT_TRUE(TKQFileSetObject::ShowInCodeCompletion(u"Count"));
 }

@@ -175,14 +175,18 @@ void TKQFileSetObject::Scan(const QString& baseDirectory, const std::function<bo
 }
 
 bool TKQFileSetObject::Prepare(IKQActionInternal& action, QString& baseDirectory) {
-  if (!action.TryExpandExpression(u"BaseDirectory"_s, FBaseDirectory, baseDirectory, true)) return false;
+  baseDirectory.clear();  // so that a script finds nothing as long as some text is not known
+  QString directory;
+  if (!action.TryExpandExpression(u"BaseDirectory"_s, FBaseDirectory, directory, true)) return false;
   action.SendMessage(u"Fileset Base directory is : "_s + action.SafeExpandExpression(FBaseDirectory, false),
                      TStatusTag::Information);
   const auto prepare = [&](const auto& items, auto... isInclude) {
     return std::ranges::all_of(items, [&](const auto& item) { return item->Prepare(action, isInclude...); });
   };
-  return prepare(FFilterList->GetItems()) && prepare(FPatternList->GetItems(), true) &&
-         prepare(FExcludePatternList->GetItems(), false);
+  const bool isPrepared = prepare(FFilterList->GetItems()) && prepare(FPatternList->GetItems(), true) &&
+                          prepare(FExcludePatternList->GetItems(), false);
+  if (isPrepared) baseDirectory = directory;
+  return isPrepared;
 }
 
 void TKQFileSetObject::Sort(TFileList& files) const {

@@ -11,8 +11,8 @@ namespace Tarvo {
 
 namespace {
 
-bool ExpandSearchText(IKQActionInternal& action, const QString& text, QString& result) {
-  return action.TryExpandExpression(u"FilterContains, Search Text"_s, text, result, false);
+bool ExpandSearchText(IKQActionInternal& action, const QString& text, std::optional<QString>& result) {
+  return action.TryExpandExpression(u"FilterContains, Search Text"_s, text, result.emplace(), false);
 }
 
 constexpr int SecondsPerDay = 86400;
@@ -37,10 +37,10 @@ bool TKQFileSetFilterContains::Prepare(IKQActionInternal& action) {
 }
 
 bool TKQFileSetFilterContains::TestMatch(const TFoundFile& file) const {
-  if (FExpandedCompareText.isEmpty()) return true;
+  const QString wanted = FExpandedCompareText.value_or(FCompareText);
+  if (wanted.isEmpty()) return true;
   if (!file.Status.IsRegular) return false;  // reading a pipe would never end
-  const QString text = TFileReader::LoadFromFile(file.Path).Text;
-  return SmartPos(FExpandedCompareText, text, FCaseSensitive) > 0;
+  return SmartPos(wanted, TFileReader::LoadFromFile(file.Path).Text, FCaseSensitive) > 0;
 }
 
 void TKQFileSetFilterPathContains::Describe(TClass<TKQFileSetFilterPathContains, TKQFileSetFilter>& c) {
@@ -52,19 +52,17 @@ void TKQFileSetFilterPathContains::Describe(TClass<TKQFileSetFilterPathContains,
 
 bool TKQFileSetFilterPathContains::Prepare(IKQActionInternal& action) {
   if (!ExpandSearchText(action, FCompareText, FExpandedCompareText)) return false;
-  const RegExOptions options = FCaseSensitive ? RegExOptions() : RegExOptions{RegExOption::IgnoreCase};
   FPattern.reset();
-  if (FIsRegExp)
-    FPattern.emplace(FExpandedCompareText, options);
-  else
-    FExpandedCompareText.replace(u'\\', u'/');
+  if (FIsRegExp) FPattern.emplace(*FExpandedCompareText, GetOptions());
   return true;
 }
 
 bool TKQFileSetFilterPathContains::TestMatch(const TFoundFile& file) const {
-  if (FExpandedCompareText.isEmpty()) return true;
-  return FPattern ? FPattern->IsMatch(file.Path)
-                  : SmartPos(FExpandedCompareText, file.Path, FCaseSensitive) > 0;
+  QString wanted = FExpandedCompareText.value_or(FCompareText);
+  if (wanted.isEmpty()) return true;
+  if (FPattern) return FPattern->IsMatch(file.Path);
+  if (FIsRegExp) return RegEx::IsMatch(file.Path, wanted, GetOptions());
+  return SmartPos(wanted.replace(u'\\', u'/'), file.Path, FCaseSensitive) > 0;
 }
 
 void TKQFileSetFilterAttribs::Describe(TClass<TKQFileSetFilterAttribs, TKQFileSetFilter>& c) {

@@ -10,7 +10,8 @@
 
 namespace Tarvo {
 
-// Files with a text in them. Without a text, everything is accepted and no file is read.
+// Files with a text in them. Without a text, everything is accepted and no file is read. Until it is
+// prepared, a filter takes its text as it is written.
 class TKQFileSetFilterContains : public TKQFileSetFilter {
  public:
   static void Describe(TClass<TKQFileSetFilterContains, TKQFileSetFilter>& c);
@@ -20,7 +21,8 @@ class TKQFileSetFilterContains : public TKQFileSetFilter {
 
  private:
   bool FCaseSensitive = false;
-  QString FCompareText, FExpandedCompareText;
+  QString FCompareText;
+  std::optional<QString> FExpandedCompareText;
 };
 
 // Files whose full path has a text in it, or matches a regular expression. Without one, all are accepted.
@@ -34,8 +36,13 @@ class TKQFileSetFilterPathContains : public TKQFileSetFilter {
   bool TestMatch(const TFoundFile& file) const override;
 
  private:
+  RegExOptions GetOptions() const {
+    return FCaseSensitive ? RegExOptions() : RegExOptions{RegExOption::IgnoreCase};
+  }
+
   bool FCaseSensitive = false, FIsRegExp = false;
-  QString FCompareText, FExpandedCompareText;
+  QString FCompareText;
+  std::optional<QString> FExpandedCompareText;
   std::optional<TRegularExpression> FPattern;
 };
 

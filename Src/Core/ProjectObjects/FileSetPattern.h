@@ -27,7 +27,8 @@ class TKQFileSetPattern : public TSerializableObject {
 
   // Expands the item. False when it cannot; the reason is then a message of the action.
   bool Prepare(IKQActionInternal& action, bool isInclude);
-  const QString& GetExpandedItem() const { return FExpandedItem; }
+  // As it is written, until it has been expanded.
+  const QString& GetExpandedItem() const { return FExpandedItem.isEmpty() ? FItem : FExpandedItem; }
 
  private:
   bool FRecurse = false;
