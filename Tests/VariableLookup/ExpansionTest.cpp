@@ -71,7 +71,7 @@ TEST_F(Expansion, PutsValuesInPlaceOfReferences) {
       {u"%A%%s%$(a)"_s, u"5ab5"_s},
       {u"$X $$ $"_s, u"$X $$ $"_s},
       {u"%REF% %!REF% %REF.ToUpper%"_s, u"<ab> <%S%> <%S%>"_s},
-      {u"%Project.S% %!Project.S%"_s, u"ab ab"_s},
+      {u"%Project.S% %!Project.S% %Environment.S%"_s, u"ab ab ab"_s},
       {u"%Dir(x86)% $(Dir(x86))"_s, u"/x86 /x86"_s},
       {u"%X.Y% %X.Y.ToUpper% %Project.X.Y%"_s, u"dotted DOTTED dotted"_s},
       {u"%S.SubString(2,1)% %S.SubString[1,%A%]% %S.SubString(,2)% %S.SubString( 1 , '1' )%"_s,

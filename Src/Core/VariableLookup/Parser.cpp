@@ -103,6 +103,7 @@ class TVariableLookupParser {
     std::shared_ptr<TVariableNamespace> Namespace;
   };
   TFound Resolve(QStringView name, TTokenKind closing) const;
+  std::shared_ptr<IVariable> FindVariable(const TVariableNamespace& where, QStringView name) const;
   std::shared_ptr<IDescriptor> FindFunction(const TReference& reference, QStringView name) const;
 
   QStringView SourceOf(const TToken& token) const {
@@ -215,6 +216,14 @@ TVariableLookupParser::TFound TVariableLookupParser::Resolve(QStringView name, T
   return found;
 }
 
+// What a namespace does not have is looked up as if it had not been named: "%Environment.NAME%" is also a
+// variable of the project that stands in the environment.
+std::shared_ptr<IVariable> TVariableLookupParser::FindVariable(const TVariableNamespace& where,
+                                                               QStringView name) const {
+  const auto variable = where.ResolveVariable(name);
+  return variable ? variable : FResolver.VariableNamespace.ResolveVariable(name);
+}
+
 bool TVariableLookupParser::MatchObjectExpression(TReference& reference, TTokenKind closing) {
   Advance();
   if (IsAt(closing)) return true;
@@ -238,7 +247,7 @@ bool TVariableLookupParser::MatchVariableNamespaceExpression(TReference& referen
   Advance();
   if (!Accept(tkDot)) return Fail(TError::ExpectedPeriod, closing);
   if (!IsAt(tkText)) return Fail(TError::UnknownVariableOrObject, closing);
-  reference.Variable = where.ResolveVariable(SourceOf(FCurrent));
+  reference.Variable = FindVariable(where, SourceOf(FCurrent));
   const bool isValid = MatchVariableExpression(reference, closing, where);
   reference.UseDefault =
       reference.Variable && reference.Variable->GetVariableScope() == TVariableScope::vtEnvironment;
@@ -251,16 +260,14 @@ bool TVariableLookupParser::MatchVariableExpression(TReference& reference, TToke
   TToken last = FCurrent;
   Advance();
   // A name may have parentheses in it, such as ProgramFiles(x86).
-  for (int depth = 0; IsAt(tkText) || IsAt(tkOpenParenthesis) || IsAt(tkCloseParenthesis); Advance()) {
-    if (IsAt(tkOpenParenthesis)) ++depth;
-    if (IsAt(tkCloseParenthesis) && depth-- == 0) {
-      if (closing == tkCloseParenthesis) break;
-      return Fail(TError::ExpectedPeriodOrClosingToken, closing);
-    }
+  int depth = 0;
+  while (IsAt(tkText) || IsAt(tkOpenParenthesis) || (IsAt(tkCloseParenthesis) && depth > 0)) {
+    depth += IsAt(tkOpenParenthesis) - IsAt(tkCloseParenthesis);
     last = FCurrent;
+    Advance();
   }
   const QStringView name = FText.sliced(first.Begin, last.End - first.Begin);
-  if (last.End != first.End) reference.Variable = where.ResolveVariable(name);
+  if (last.End != first.End) reference.Variable = FindVariable(where, name);
   if (!reference.Variable) reference.Text = name.toString();
 
   if (IsAt(tkDot)) return MatchNamespacedVariableExpression(reference, closing, where, first.Begin, name);
@@ -293,7 +300,7 @@ bool TVariableLookupParser::MatchNamespacedVariableExpression(TReference& refere
         levels.emplace_back();
         reference.Descriptor = function;
         if (!MatchFunctionExpression(reference)) return false;
-      } else if (const auto variable = where.ResolveVariable(fullName)) {
+      } else if (const auto variable = FindVariable(where, fullName)) {
         reference.Variable = variable;
         reference.Descriptor = nullptr;
         reference.Calls.clear();
