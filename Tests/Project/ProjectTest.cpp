@@ -82,9 +82,13 @@ TEST_F(Project, TakesNothingInPlaceOfAnother) {
   EXPECT_FALSE(TheProject->AddChildObject(variables));
   EXPECT_EQ(TheProject->GetVariables()->Variables().size(), 2u);
 
+  const auto action = New<TTestAction>();
+  EXPECT_FALSE(Start->AddChildObject(action));  // it would be an old root without actions
   EXPECT_TRUE(Start->AddChildObject(New<TRootAction>()));
   AddAction(Start->GetRootAction());
   EXPECT_FALSE(Start->AddChildObject(New<TRootAction>()));
+  AddAction(action);
+  EXPECT_FALSE(Start->AddChildObject(action));
 }
 
 // The run of some actions puts a list of its own in the place of theirs.

@@ -171,6 +171,22 @@ TEST_F(ProjectFiles, AreTheOldOrTheNewOneWhenTheDiskIsFull) {
   EXPECT_EQ(status, 0);
 }
 
+// An export has namespaces there.
+TEST_F(ProjectFiles, SayWhatStandsBehindTheProject) {
+  QStringList omissions;
+  SetOmissionProc([&](const TOmission& omission, bool&) { omissions.append(omission.GetMessage()); });
+  ReplaceFile(Path(u"a.trxml"_s),
+              "<TRXML>\n<Object Class='TTestProject'/>\n<Object Class='TVariableNamespace'/>"
+              "\n<Object Class='TVariable'/>\n</TRXML>");
+  Load(Path(u"a.trxml"_s));
+  ReplaceFile(Path(u"a.orx5"_s), "<orvane><test.project/>\nname<variable/></orvane>");
+  Load(Path(u"a.orx5"_s));
+  SetOmissionProc({});
+  EXPECT_EQ(omissions, (QStringList{u"TRXML cannot take this TVariable (line 4)"_s,
+                                    u"orvane has no value \"name\" (line 2)"_s,
+                                    u"orvane cannot take this variable (line 2)"_s}));
+}
+
 TEST_F(ProjectFiles, SayWhatIsWrongWithThem) {
   const struct {
     QString Name;

@@ -166,6 +166,8 @@ TEST_F(TextFormat, ReportsWhatItLeavesOut) {
       {u"gone\r\nbegin\r\n odd = b\r\n odd\r\n begin\r\n end\r\nend"_s,
        u"class : gone not registered (line 5, character 1)"_s},
       {u"project\r\nbegin\r\nend"_s, u"test.item cannot take this project (line 5, character 1)"_s},
+      {u"number = 1\r\nratio = 1\r\nNumber = 1\r\nNumber = 2"_s,
+       u"test.item has a second value \"Number\" (line 8, character 1)"_s},
       {u"test.item\r\nbegin"_s, u"The text ends before the end of project (line 1, character 1)"_s},
   };
   QStringList messages;

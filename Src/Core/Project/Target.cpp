@@ -123,13 +123,18 @@ void TTarget::GetChildren(const TSerializeChildProc& proc) const {
   if (!FDependencies->GetItems().empty()) proc(*FDependencies);
 }
 
+bool TTarget::HasRoot() const { return FOldRoot || FRootAction->GetChildActionCount() > 0; }
+
 // Of each kind there is one, which takes the place of an empty one.
 bool TTarget::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
   if (const auto root = std::dynamic_pointer_cast<TRootAction>(child)) {
-    if (FRootAction->GetChildActionCount() > 0) return false;
+    if (HasRoot()) return false;
     FRootAction = root;
   } else if (const auto action = std::dynamic_pointer_cast<TKQAction>(child)) {
-    if (FOldRoot) return false;
+    // An old root only holds the others. Any other action has come here by mistake, and would be lost.
+    const bool isRoot =
+        action->GetActionType() == TKQActionType::atStandardAction && action->GetChildActionCount() > 0;
+    if (!isRoot || HasRoot()) return false;
     FOldRoot = action;
   } else if (const auto parameters = std::dynamic_pointer_cast<TTargetParametersCollection>(child)) {
     if (!FParameters->ToList().empty()) return false;

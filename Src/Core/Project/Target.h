@@ -121,6 +121,7 @@ class TTarget : public ITarget {
   }
 
  private:
+  bool HasRoot() const;  // with actions, or of an older file
   void LinkParameters();
 
   QString FTargetID, FName, FParentID;

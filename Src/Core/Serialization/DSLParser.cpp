@@ -41,7 +41,7 @@ QStringView WithoutLastIndentation(QStringView script) {
 void TDSLParser::DoParse(TResult& result) {
   FDepth = FUnknownDepth = 0;
   FIsCutOff = false;
-  FKeeper = nullptr;
+  FValues = nullptr;
   AdvanceToNext();
   while (!Expect({tkProject, tkEOF})) AdvanceToNext();
   if (!ExpectOrReport({tkProject}, ExpectedProject)) return;
@@ -77,9 +77,10 @@ bool TDSLParser::MatchObject(const TObjectPtr& object, const TMember& self) {
   }
   AdvanceToNext();
   ++FDepth;
-  IKeepsValues* const outer = std::exchange(FKeeper, dynamic_cast<IKeepsValues*>(object.get()));
+  TValueReader values(*object);
+  TValueReader* const outer = std::exchange(FValues, &values);
   const bool isMatched = MatchMembers(object, self);
-  FKeeper = outer;
+  FValues = outer;
   --FDepth;
   object->Loaded();
   return isMatched;
@@ -120,14 +121,13 @@ bool TDSLParser::MatchProperty(const TObjectPtr& object) {
 bool TDSLParser::MatchPropertyValue(TSerializableObject& object, const TMember& member) {
   QString value;
   const bool isRead = ReadPropertyValue(value);
-  if (isRead && FKeeper && FKeeper->KeepValue({member.Name, value, TKeptValue::TForm::Text, member.Place}))
-    return true;
+  if (isRead && KeepValue(member, value, false)) return true;
   const bool isExtra = member.Name.startsWith(u"as.", Qt::CaseInsensitive);
   const QString name = member.Name.mid(isExtra ? 3 : 0);
   if (!isRead) return !isExtra && !FindStoredProperty(object, name);
-  auto* extended = isExtra ? dynamic_cast<ICustomPropertyObject*>(&object) : nullptr;
+  const auto* extended = isExtra ? FValues->GetExtended() : nullptr;
   if (extended && extended->HasProperty(name))
-    ReadExtraValue(*extended, name, value, member.Place);
+    FValues->ReadExtra(name, value, member.Place);
   else
     SetValue(object, extended ? nullptr : FindStoredProperty(object, name), member, value);
   return true;
@@ -137,16 +137,21 @@ bool TDSLParser::MatchScriptProperty(TSerializableObject& object, const TMember&
   QString script;
   AdvanceToNext();
   if (!ReadScriptProperty(script)) return false;
-  if (FKeeper && FKeeper->KeepValue({member.Name, script, TKeptValue::TForm::Script, member.Place}))
-    return true;
+  if (KeepValue(member, script, true)) return true;
   SetValue(object, FindStoredProperty(object, member.Name), member, script);
   return true;
+}
+
+// True when the object has taken it as it stands.
+bool TDSLParser::KeepValue(const TMember& member, const QString& text, bool isScript) {
+  const auto form = isScript ? TKeptValue::TForm::Script : TKeptValue::TForm::Text;
+  return FValues->GetKeeper() && FValues->GetKeeper()->KeepValue({member.Name, text, form, member.Place});
 }
 
 void TDSLParser::SetValue(TSerializableObject& object, const TPropertyInfo* property, const TMember& member,
                           const QString& value) {
   if (property)
-    ReadValue(object, *property, value, property->IsEncrypted(), member.Place);
+    FValues->Read(*property, value, property->IsEncrypted(), member.Place);
   else if (FUnknownDepth == 0)
     ReportUnknownValue(object, member.Name, member.Place);
 }

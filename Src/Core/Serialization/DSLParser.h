@@ -24,7 +24,7 @@
 
 namespace Tarvo {
 
-class IKeepsValues;
+class TValueReader;
 
 enum class TDSLASTNodeType { atProject };
 
@@ -79,6 +79,7 @@ class TDSLParser : public TBaseParser<TDSLLexer, TDSLASTNodeType, TDSLParserErro
   bool MatchProperty(const TObjectPtr& object);
   bool MatchPropertyValue(TSerializableObject& object, const TMember& member);
   bool MatchScriptProperty(TSerializableObject& object, const TMember& member);
+  bool KeepValue(const TMember& member, const QString& text, bool isScript);
   bool MatchObjectWithRecovery(const TObjectPtr& parent, const TMember& member);
   bool MatchUnknownObject(const TMember& member);
   bool HasValue(QStringView name);
@@ -99,7 +100,7 @@ class TDSLParser : public TBaseParser<TDSLLexer, TDSLASTNodeType, TDSLParserErro
   int FDepth = 0;
   int FUnknownDepth = 0;  // of objects whose classes are not registered
   bool FIsCutOff = false;
-  IKeepsValues* FKeeper = nullptr;  // the object that is being read, if it is one
+  TValueReader* FValues = nullptr;  // of the object that is being read
 };
 
 }  // namespace Tarvo

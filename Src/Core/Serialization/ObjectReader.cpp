@@ -1,6 +1,9 @@
 #include "Serialization/ObjectReader.h"
 
+#include <algorithm>
+
 #include "Actions/Interfaces.h"
+#include "Serialization/KeptValues.h"
 #include "Serialization/ObjectWriter.h"
 #include "Serialization/Registry.h"
 #include "Utils/Ciphers/Crypto.h"
@@ -67,16 +70,34 @@ const TPropertyInfo* FindStoredProperty(const TSerializableObject& object, QStri
   return property && property->IsPublished() && !property->IsReadOnly() ? property : nullptr;
 }
 
-void ReadValue(TSerializableObject& object, const TPropertyInfo& property, const QString& text,
-               bool isEncrypted, const TTextPosition& place) {
+TValueReader::TValueReader(TSerializableObject& object)
+    : FObject(object),
+      FExtended(dynamic_cast<ICustomPropertyObject*>(&object)),
+      FKeeper(dynamic_cast<IKeepsValues*>(&object)) {}
+
+void TValueReader::Read(const TPropertyInfo& property, const QString& text, bool isEncrypted,
+                        const TTextPosition& place) {
+  CheckRepetition(property.GetName(), text, place);
   DoOrReport({Value, property.GetName(), property.GetName() + u" : "_s, place}, [&] {
-    isEncrypted ? SetEncryptedText(object, property, text) : SetText(object, property, text);
+    isEncrypted ? SetEncryptedText(FObject, property, text) : SetText(FObject, property, text);
   });
 }
 
-void ReadExtraValue(ICustomPropertyObject& object, const QString& name, const QString& text,
-                    const TTextPosition& place) {
-  DoOrReport({Value, name, name + u" : "_s, place}, [&] { object.UpdateProperty(name, text); });
+void TValueReader::ReadExtra(const QString& name, const QString& text, const TTextPosition& place) {
+  CheckRepetition(u"as."_s + name, text, place);
+  DoOrReport({Value, name, name + u" : "_s, place}, [&] { FExtended->UpdateProperty(name, text); });
+}
+
+// Where lines were lost between two objects, both are one now.
+void TValueReader::CheckRepetition(const QString& name, const QString& text, const TTextPosition& place) {
+  const auto found =
+      std::ranges::find_if(FTexts, [&name](const auto& known) { return SameAscii(known.first, name); });
+  if (found == FTexts.end()) {
+    FTexts.emplace_back(name, text);
+  } else if (std::exchange(found->second, text) != text) {
+    ReportOmission(
+        {Value, name, Format(u"%s has a second value \"%s\"", GetSerializeName(FObject), name), place});
+  }
 }
 
 const TClassInfo* FindStandInClass(const TSerializableObject& parent, const QString& name,
@@ -97,7 +118,11 @@ void ReportMisplacedObject(const QString& name, const QString& parentName, const
 }
 
 void ReportUnknownValue(const TSerializableObject& object, const QString& name, const TTextPosition& place) {
-  ReportOmission({Value, name, Format(u"%s has no value \"%s\"", GetSerializeName(object), name), place});
+  ReportUnknownValue(GetSerializeName(object), name, place);
+}
+
+void ReportUnknownValue(const QString& objectName, const QString& name, const TTextPosition& place) {
+  ReportOmission({Value, name, Format(u"%s has no value \"%s\"", objectName, name), place});
 }
 
 }  // namespace Tarvo

@@ -6,6 +6,8 @@
 
 namespace Tarvo {
 
+class IKeepsValues;
+
 // A new object for a reader to fill. The name is the one under which the file has its class.
 std::shared_ptr<TSerializableObject> CreateObject(const TClassInfo& info, const QString& name,
                                                   const std::shared_ptr<TSerializableObject>& parent,
@@ -16,12 +18,27 @@ void AddChild(TSerializableObject& parent, const std::shared_ptr<TSerializableOb
 // The property that a file may set under this name, or none.
 const TPropertyInfo* FindStoredProperty(const TSerializableObject& object, QStringView name);
 
-// Set a value from the text that a file has of it. What does not convert or decrypt leaves the value that is
-// there; only an integer is 0 then.
-void ReadValue(TSerializableObject& object, const TPropertyInfo& property, const QString& text,
-               bool isEncrypted, const TTextPosition& place);
-void ReadExtraValue(ICustomPropertyObject& object, const QString& name, const QString& text,
-                    const TTextPosition& place);
+// Sets the values of one object from the texts that a file has of them. What does not convert or decrypt
+// leaves the value that is there; only an integer is 0 then. Of two texts for one value, the last counts.
+class TValueReader {
+ public:
+  explicit TValueReader(TSerializableObject& object);
+
+  void Read(const TPropertyInfo& property, const QString& text, bool isEncrypted, const TTextPosition& place);
+  void ReadExtra(const QString& name, const QString& text, const TTextPosition& place);
+
+  // The object, if it is one.
+  ICustomPropertyObject* GetExtended() const { return FExtended; }
+  IKeepsValues* GetKeeper() const { return FKeeper; }
+
+ private:
+  void CheckRepetition(const QString& name, const QString& text, const TTextPosition& place);
+
+  TSerializableObject& FObject;
+  ICustomPropertyObject* FExtended;
+  IKeepsValues* FKeeper;
+  std::vector<std::pair<QString, QString>> FTexts;  // by name
+};
 
 // The class whose objects stand for those of an unknown one, so that saving the project loses nothing. None:
 // it has to be left out. Actions and property sets of packages have names that tell, or a value that does.
@@ -31,5 +48,6 @@ const TClassInfo* FindStandInClass(const TSerializableObject& parent, const QStr
 void ReportUnknownClass(const QString& name, const TTextPosition& place);
 void ReportMisplacedObject(const QString& name, const QString& parentName, const TTextPosition& place);
 void ReportUnknownValue(const TSerializableObject& object, const QString& name, const TTextPosition& place);
+void ReportUnknownValue(const QString& objectName, const QString& name, const TTextPosition& place);
 
 }  // namespace Tarvo

@@ -3,7 +3,9 @@
 #include <QBuffer>
 
 #include "Serialization/DSL.h"
+#include "Serialization/ObjectReader.h"
 #include "Serialization/ProjectUpgrade.h"
+#include "Serialization/Registry.h"
 #include "Serialization/TRXML.h"
 #include "Serialization/XML.h"
 #include "Serialization/ZipStreams.h"
@@ -48,6 +50,17 @@ class TXMLProjectReader final : public IProjectReader {
   }
 };
 
+// Exports have namespaces behind the project. Anything else has come there by mistake.
+void ReportOtherObjects(const TXMLNode& element) {
+  const TXMLNode project = element.GetElement(u"Object");
+  for (const TXMLNode& other : element.GetElements()) {
+    const QString name = other.GetAttribute(u"Class");
+    const TClassInfo* info = TSerializationRegistry::FindClassByClassName(name);
+    if (other != project && !(info && info->GetStoredName() == u"variables"))
+      ReportMisplacedObject(name, element.GetName(), GetPlace(other));
+  }
+}
+
 // Projects of the versions 1 to 4.
 class TTRXMLProjectReader final : public IProjectReader {
  public:
@@ -59,6 +72,7 @@ class TTRXMLProjectReader final : public IProjectReader {
     const bool isOld = IsOldProject(document, FProjectVersion);
     if (isOld) UpgradeDocument(document, FProjectVersion);
     const auto project = AsProject(TTRXMLReader(document).ReadObject());
+    ReportOtherObjects(document.GetElement());
     if (isOld) UpgradeTo8(project, document);
     return project;
   }

@@ -57,8 +57,8 @@ class TObjectMaker {
     if (!info)
       throw ESerializableClassNotFound(storedName, u"class : "_s + storedName + u" not registered"_s);
     const TObjectPtr object = CreateObject(*info, storedName, nullptr, FRoot);
-    for (const auto& [name, text] : values)
-      ReadValue(*object, *FindStoredProperty(*object, name), text, false, {});
+    TValueReader reader(*object);
+    for (const auto& [name, text] : values) reader.Read(*FindStoredProperty(*object, name), text, false, {});
     for (const TObjectPtr& child : children) object->AddChildObject(child);
     object->Loaded();
     return object;

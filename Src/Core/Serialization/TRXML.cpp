@@ -82,7 +82,7 @@ QString GetTypeFamily(const QString& type) {
   return type;
 }
 
-void ReadProperty(const TXMLNode& element, TSerializableObject& object) {
+void ReadProperty(const TXMLNode& element, TSerializableObject& object, TValueReader& values) {
   const QString name = element.GetAttribute(u"name");
   const TPropertyInfo* property = FindStoredProperty(object, object.GetRenamedProperty(name));
   if (!property) return ReportUnknownValue(object, name, GetPlace(element));
@@ -93,7 +93,7 @@ void ReadProperty(const TXMLNode& element, TSerializableObject& object) {
     if (!convert) return ReportUnknownValue(object, name + u" : "_s + storedType, GetPlace(element));
     text = convert(text);
   }
-  ReadValue(object, *property, text, element.GetAttribute(u"Encrypted") == u"1", GetPlace(element));
+  values.Read(*property, text, element.GetAttribute(u"Encrypted") == u"1", GetPlace(element));
 }
 
 const TClassInfo* FindClass(const TXMLNode& element) {
@@ -106,13 +106,14 @@ const TClassInfo* FindClass(const TXMLNode& element) {
 void ReadMembers(const TXMLNode& element, const std::shared_ptr<TSerializableObject>& object,
                  const std::shared_ptr<TSerializableObject>& root) {
   const TObjectStateScope reading(*object, TObjectState::osReading);
-  auto* extended = dynamic_cast<ICustomPropertyObject*>(object.get());
+  ReportStrayText(element);
+  TValueReader values(*object);
   for (const TXMLNode& member : element.GetElements()) {
     const QString kind = member.GetName();
     if (kind == u"Property") {
-      ReadProperty(member, *object);
-    } else if (kind == u"CustomProperty" && extended) {
-      ReadExtraValue(*extended, member.GetAttribute(u"name"), ReadXMLText(member), GetPlace(member));
+      ReadProperty(member, *object, values);
+    } else if (kind == u"CustomProperty" && values.GetExtended()) {
+      values.ReadExtra(member.GetAttribute(u"name"), ReadXMLText(member), GetPlace(member));
     } else if (kind == u"Object") {
       const TClassInfo* info = FindClass(member);
       if (!info) continue;

@@ -71,7 +71,8 @@ void ReadChild(const TXMLNode& element, const QString& name,
 }
 
 // True when the object has taken the value. An object is none.
-bool KeepValue(const TXMLNode& element, IKeepsValues* keeper) {
+bool KeepValue(const TXMLNode& element, const TValueReader& values) {
+  IKeepsValues* const keeper = values.GetKeeper();
   const QString name = element.GetName();
   if (!keeper || element.GetElement() || TSerializationRegistry::FindClass(name).ClassType) return false;
   const TXMLNode content = element.GetFirstChild();
@@ -81,19 +82,25 @@ bool KeepValue(const TXMLNode& element, IKeepsValues* keeper) {
                             isCData ? TKeptValue::TForm::CData : TKeptValue::TForm::Text, GetPlace(element)});
 }
 
+// The format has none.
+void ReportAttributes(const TXMLNode& element) {
+  for (const QString& name : element.GetAttributeNames())
+    if (!name.startsWith(u"xml")) ReportUnknownValue(element.GetName(), name, GetPlace(element));
+}
+
 void ReadMember(const TXMLNode& element, const std::shared_ptr<TSerializableObject>& object,
-                IKeepsValues* keeper, const std::shared_ptr<TSerializableObject>& root) {
-  if (KeepValue(element, keeper)) return;
+                TValueReader& values, const std::shared_ptr<TSerializableObject>& root) {
+  ReportAttributes(element);
+  if (KeepValue(element, values)) return;
   QString name = element.GetName();
   const TTextPosition place = GetPlace(element);
   if (name.startsWith(u"as.", Qt::CaseInsensitive)) {
     name.remove(0, 3);
-    auto* extended = dynamic_cast<ICustomPropertyObject*>(object.get());
-    if (extended && extended->HasProperty(name))
-      return ReadExtraValue(*extended, name, ReadXMLText(element), place);
+    const auto* extended = values.GetExtended();
+    if (extended && extended->HasProperty(name)) return values.ReadExtra(name, ReadXMLText(element), place);
   }
   if (const TPropertyInfo* property = FindStoredProperty(*object, name))
-    ReadValue(*object, *property, ReadXMLText(element), property->IsEncrypted(), place);
+    values.Read(*property, ReadXMLText(element), property->IsEncrypted(), place);
   else
     ReadChild(element, name, object, root);
 }
@@ -103,13 +110,9 @@ void ReadObject(const TXMLNode& element, const std::shared_ptr<TSerializableObje
                 const std::shared_ptr<TSerializableObject>& root) {
   if (!element.GetFirstChild()) return;
   const TObjectStateScope reading(*object, TObjectState::osReading);
-  auto* const keeper = dynamic_cast<IKeepsValues*>(object.get());
-  for (TXMLNode node = element.GetFirstChild(); node; node = node.GetNextSibling()) {
-    if (node.GetKind() == TXMLNodeKind::Element)
-      ReadMember(node, object, keeper, root);
-    else if (node.GetKind() != TXMLNodeKind::Other && !Trim(node.GetText()).isEmpty())
-      ReportUnknownValue(*object, Trim(node.GetText()).toString(), GetPlace(element));
-  }
+  ReportStrayText(element);
+  TValueReader values(*object);
+  for (const TXMLNode& member : element.GetElements()) ReadMember(member, object, values, root);
   object->Loaded();
 }
 
@@ -134,13 +137,23 @@ std::shared_ptr<TSerializableObject> TXMLReader::Deserialize(const TXMLDocument&
     return nullptr;
   }
   const auto root = CreateObject(*info, name, nullptr, nullptr);
+  ReportAttributes(first);
+  ReportStrayText(element);
   ReadObject(first, root, root);
   for (const TXMLNode& other : element.GetElements())
     if (other != first) ReportMisplacedObject(other.GetName(), element.GetName(), GetPlace(other));
   return root;
 }
 
-TTextPosition GetPlace(const TXMLNode& element) { return {.Line = element.GetLine()}; }
+void ReportStrayText(const TXMLNode& object) {
+  for (TXMLNode node = object.GetFirstChild(); node; node = node.GetNextSibling()) {
+    if (node.GetKind() != TXMLNodeKind::Text && node.GetKind() != TXMLNodeKind::CData) continue;
+    const QString text = Trim(node.GetText()).toString();
+    if (!text.isEmpty()) ReportUnknownValue(object.GetName(), text, GetPlace(node));
+  }
+}
+
+TTextPosition GetPlace(const TXMLNode& node) { return {.Line = node.GetLine()}; }
 
 void WriteXMLText(TXMLNode element, const QString& text, bool asCData) {
   const QString escaped = EscapeForXML(text, true, false);

@@ -40,6 +40,8 @@ class TXMLReader {
 void WriteXMLText(TXMLNode element, const QString& text, bool asCData);
 QString ReadXMLText(const TXMLNode& element);
 
-TTextPosition GetPlace(const TXMLNode& element);  // in its file, for messages
+void ReportStrayText(const TXMLNode& object);  // between the members
+
+TTextPosition GetPlace(const TXMLNode& node);  // in its file, for messages
 
 }  // namespace Tarvo

@@ -99,7 +99,7 @@ void TKQProjectZipStream::ZipToStream(QIODevice& archive, TProjectFileVersion ve
   const QByteArray bytes = ReadBytes(archive);
   const TOwned<zip_source_t> input = CreateSource(bytes);
   const TOwned<zip_t> zip = OpenArchive(input, ZIP_RDONLY);
-  const zip_int64_t named = zip_name_locate(zip.get(), GetEntryName(version), ZIP_FL_NOCASE);
+  const zip_int64_t named = zip_name_locate(zip.get(), GetEntryName(version), ZIP_FL_NOCASE | ZIP_FL_NODIR);
   const TOwned<zip_file_t> entry(
       zip_fopen_index_encrypted(zip.get(), named < 0 ? 0 : named, 0, Password.Get()));
   Check(entry != nullptr, zip);

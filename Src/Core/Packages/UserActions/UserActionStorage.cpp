@@ -180,12 +180,13 @@ void TKQBaseUserAction::CopyKeptValues(const IKeepsValues& from) {
 // The definition is there now: what has waited for it takes its place.
 void TKQBaseUserAction::ApplyKeptValues() {
   FLoadedTexts.clear();
+  TValueReader reader(*this);
   for (const TKeptValue& value : std::exchange(FKeptValues, {})) {
     const TPropertyInfo* const property = FindStoredProperty(*this, value.Name);
     const QString name = IsExtra(value.Name) ? value.Name.sliced(ExtraPrefix.size()) : value.Name;
     if (property) continue;  // it has been read like that of any object
     if (IsExtra(value.Name) && HasProperty(name))
-      ReadExtraValue(*this, name, value.Text, value.Place);
+      reader.ReadExtra(name, value.Text, value.Place);
     else
       ReportUnknownValue(*this, name, value.Place);
   }
