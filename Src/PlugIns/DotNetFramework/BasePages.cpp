@@ -87,6 +87,13 @@ void TDotNetToolBaseFrame::WriteActionData(TKQAction& action) {
   WriteShownVersion(action, GetText("SDKVersion"));
 }
 
+TOptionsFrame::TOptionsFrame(const char* name, const char* heading) : TDotNetToolBaseFrame(name) {
+  Heading(heading);
+  Lines("Options");
+  Heading("Working folder");
+  Text("StartDir", "Working folder").Button(SelectFolder("Select the working folder"));
+}
+
 void TDotNetToolGenericVersionFrame::AfterRead() {
   TDotNetToolBaseFrame::AfterRead();
   const bool isFramework = GetEdited<TKQDotNetAction>().GetDotNetToolType() == ttFramework;

@@ -11,6 +11,7 @@ TStringList InstalledVersions(const TPropertyPage& page);
 // time may be new to it.
 void WriteShownVersion(TKQAction& action, const QString& version);
 
+inline constexpr char AssemblyFiles[] = "Assembly (*.dll, *.exe)|*.dll;*.exe";
 // For the location of a program, which has to be there.
 TTextEditor SelectTool(const char* filter);
 
@@ -33,6 +34,12 @@ class TDotNetToolBaseFrame : public TPropertyPage {
  private:
   TPageControl *FHeading, *FDefault;
   bool FCanUseDefault = true;
+};
+
+// Of tools with parameters as the user types them.
+class TOptionsFrame : public TDotNetToolBaseFrame {
+ public:
+  TOptionsFrame(const char* name, const char* heading);
 };
 
 // A page for the version alone, beside others that leave it out.

@@ -83,7 +83,7 @@ void TKQDotNetAction::AfterConstruction() {
   TKQExecuteAbstractAction::AfterConstruction();
   FSDKVersion = GetSDKVersion();
   if (IsValidSDKVersion(FSDKVersion)) return;
-  FOverrideSDKDefault = true;
+  FOverrideSDKDefault = !BeginsWithDefaultVersion();
   FSDKVersion = GetMinimumSDKVersion();
 }
 

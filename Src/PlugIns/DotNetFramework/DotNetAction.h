@@ -24,6 +24,8 @@ class TKQDotNetAction : public TKQExecuteAbstractAction {
   virtual TKQDotNetToolType GetDotNetToolType() const = 0;
   virtual QString GetDotNetTool() const = 0;  // its file name
   virtual QString GetMinimumSDKVersion() const { return u"v1.0"_s; }
+  // Whether a new action uses the default version also where that is too old or missing.
+  virtual bool BeginsWithDefaultVersion() const { return false; }
 
   QString GetSDKVersion() const;               // the one that is used
   void SetSDKVersion(const QString& version);  // does nothing as long as the default is used
@@ -45,12 +47,12 @@ class TKQDotNetAction : public TKQExecuteAbstractAction {
   // For GetStartingDir, where the user names the folder: without one, the tool starts in that of the host.
   QString ExpandWorkingFolder(const QString& folder);
 
-  bool FOverrideSDKDefault = false;
   TKQDotNetArchitectureVer FArchitecture = TKQDotNetArchitectureVer::ta32;
 
  private:
   std::shared_ptr<const TKQDotNetFrameWork> GetFrameWork() const;
 
+  bool FOverrideSDKDefault = false;
   QString FSDKVersion;
 };
 

@@ -21,11 +21,6 @@ void TKQGACAction::Describe(TClass<TKQGACAction, TKQDotNetAction>& c) {
   c.Property("RefDescription", &T::FRefDescription);
 }
 
-void TKQGACAction::AfterConstruction() {
-  TKQDotNetAction::AfterConstruction();
-  FOverrideSDKDefault = false;
-}
-
 bool TKQGACAction::GetCommandLine(TCommandLine& line) {
   AddSwitches(line, {{FForce, u"/f"_s}});
   if (!FReferenceCount) return true;

@@ -4,14 +4,13 @@
 
 namespace Tarvo {
 
-// Actions around the global assembly cache. Each begins with the default version of the SDK, also where there
-// is none.
+// Actions around the global assembly cache.
 class TKQGACAction : public TKQDotNetAction {
  public:
   static void Describe(TClass<TKQGACAction, TKQDotNetAction>& c);
-  void AfterConstruction() override;
   TKQDotNetToolType GetDotNetToolType() const override { return TKQDotNetToolType::ttSDK; }
   QString GetDotNetTool() const override { return u"gacutil.exe"_s; }
+  bool BeginsWithDefaultVersion() const override { return true; }
 
  protected:
   bool GetCommandLine(TCommandLine& line) override;  // what installing and uninstalling share

@@ -53,12 +53,6 @@ void TKQManagedCompilerAction::Describe(TClass<TKQManagedCompilerAction, TKQDotN
   c.Property("KeepResponseFile", &TKQManagedCompilerAction::FKeepResponseFile);
 }
 
-// It begins with the default version, also where that is too old.
-void TKQManagedCompilerAction::AfterConstruction() {
-  TKQDotNetAction::AfterConstruction();
-  FOverrideSDKDefault = false;
-}
-
 QString TKQManagedCompilerAction::GetFormattedDescription() const {
   return DescribeWith(IncludeTrailingPathDelimiter(ProjectDir) + Files);
 }
@@ -70,8 +64,7 @@ bool TKQManagedCompilerAction::Validate(TKQActionValidationError& errors) {
 }
 
 QString TKQManagedCompilerAction::GetProjectFolder() const {
-  const QString folder = ExpandPath(u"Project Directory"_s, ProjectDir, true);
-  return IncludeTrailingPathDelimiter(TPathUtils::ExpandRelativePath(folder, {}));
+  return IncludeTrailingPathDelimiter(ToFullPath(ExpandOrFail(u"Project Directory"_s, ProjectDir, true)));
 }
 
 // Compilers in one folder have one response file, so they never run at the same time.

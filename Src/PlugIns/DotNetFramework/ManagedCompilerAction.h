@@ -47,8 +47,8 @@ struct TCompilerSettings {
 class TKQManagedCompilerAction : public TKQDotNetAction, public TCompilerOptions, public TCompilerSettings {
  public:
   static void Describe(TClass<TKQManagedCompilerAction, TKQDotNetAction>& c);
-  void AfterConstruction() override;
   TKQDotNetToolType GetDotNetToolType() const override { return TKQDotNetToolType::ttFramework; }
+  bool BeginsWithDefaultVersion() const override { return true; }
   QString GetFormattedDescription() const override;
 
   virtual void ResetOptions() { static_cast<TCompilerOptions&>(*this) = {}; }
@@ -58,6 +58,7 @@ class TKQManagedCompilerAction : public TKQDotNetAction, public TCompilerOptions
   QString GetResourceName(const QString& file) const;
   void AddReference(const QString& assembly);  // of a project
 
+  using TKQDotNetAction::ExpandPath;
   // Programs that prepare a project run like the compiler: as the same user, and no longer than the action.
   using TKQDotNetAction::CheckProcessCleanExit;
   using TKQDotNetAction::NewActionProcess;

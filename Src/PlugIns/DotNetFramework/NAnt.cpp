@@ -130,9 +130,8 @@ class TNAntOptionsFrame : public TPropertyPage {
 
 void RegisterNAnt() {
   OptionsService().RegisterOptionsClass<TKQNAntOptions>({});
-  ActionService().RegisterAction<TNAntAction>(u".Net Tools"_s, {});
   RegisterPages<TKQNAntOptions, TNAntOptionsFrame>();
-  RegisterPages<TNAntAction, TNAntFrame>();
+  RegisterTool<TNAntAction, TNAntFrame>();
 }
 
 }  // namespace Tarvo

@@ -54,8 +54,7 @@ QString TKQNGen20UninstallAction::ExpandOrRaise(const QString& name, const QStri
 
 // The tool starts in the folder of this file, so its path has to be a full one.
 QString TKQNGen20UninstallAction::GetAssemblyFile() {
-  const QString path = ExpandOrRaise(u"Assembly Path"_s, FAssemblyPath, u" could not be expanded."_s);
-  return TPathUtils::ExpandRelativePath(ToHostPath(StripQuotes(path)), {});
+  return ToFullPath(ExpandOrRaise(u"Assembly Path"_s, FAssemblyPath, u" could not be expanded."_s));
 }
 
 void TKQNGen20UninstallAction::AddAssembly(TCommandLine& line) {

@@ -273,9 +273,8 @@ class TNUnitOptionsFrame : public TPropertyPage {
 
 void RegisterNUnit() {
   OptionsService().RegisterOptionsClass<TKQNUnitOptions>(u"NUnit"_s);
-  ActionService().RegisterAction<TKQNUnitAction>(u".Net Tools"_s, {});
   RegisterPages<TKQNUnitOptions, TNUnitOptionsFrame>();
-  RegisterPages<TKQNUnitAction, TNUnitActionFrame, TNUnitActionOptionFrame>();
+  RegisterTool<TKQNUnitAction, TNUnitActionFrame, TNUnitActionOptionFrame>();
 }
 
 }  // namespace Tarvo

@@ -11,17 +11,12 @@ namespace Tarvo {
 
 namespace {
 
-constexpr char Assemblies[] = "Assembly (*.dll, *.exe)|*.dll;*.exe";
 constexpr char TextFiles[] = "Text Files (*.txt)|*.txt|All Files (*.*)|*.*";
 
-class TASPdotNetIISInstallFrame : public TDotNetToolBaseFrame {
+class TASPdotNetIISInstallFrame : public TOptionsFrame {
  public:
-  TASPdotNetIISInstallFrame() : TDotNetToolBaseFrame("ASP .Net IIS Install") {
-    Heading("ASPNET_REGIISS.EXE command line options");
-    Lines("Options");
-    Heading("Working folder");
-    Text("StartDir", "Working folder").Button(SelectFolder("Select the working folder"));
-  }
+  TASPdotNetIISInstallFrame()
+      : TOptionsFrame("ASP .Net IIS Install", "ASPNET_REGIISS.EXE command line options") {}
 };
 
 // Which of its names the application has, the page asks in two steps.
@@ -220,7 +215,7 @@ class TKQRegasmActionFrame : public TDotNetToolBaseFrame {
     });
     Text("ExportToTLB", "").Button(SaveFile("TypeLibrary File (*.tlb)|*.tlb"));
     Heading("Assembly");
-    Text("AssemblyPath", "Assembly").Button(OpenFile(Assemblies));
+    Text("AssemblyPath", "Assembly").Button(OpenFile(AssemblyFiles));
     CheckBox("Codebase", "Create a codebase entry in the registry");
     CheckBox("Registered", "Only refer to already registered type libraries");
     CheckBox("NoLogo", "Suppres the Microsoft startup banner");

@@ -21,7 +21,7 @@ void TProjectCompilerAction<TCompilerAction>::DescribeProject(TClass<T, TCompile
 
 template <class TCompilerAction>
 QString TProjectCompilerAction<TCompilerAction>::GetProjectFile() const {
-  return TPathUtils::ExpandRelativePath(this->ExpandPath(u"ProjectFile"_s, this->ProjectFile, true), {});
+  return ToFullPath(this->ExpandOrFail(u"ProjectFile"_s, this->ProjectFile, true));
 }
 
 template <class TCompilerAction>

@@ -31,8 +31,7 @@ QString TProjectReferences::FindAssembly(const TXMLNode& reference) const {
   if (!hint.isEmpty()) return QFile::exists(hint) ? hint : ExtractFileName(hint);
 
   if (!FAction.IsCompactFramework() || FAction.SDKPath.isEmpty() || !name.startsWith(u"System.")) return name;
-  return IncludeTrailingPathDelimiter(ToHostPath(FAction.ExpandOrFail(u"SDK Path"_s, FAction.SDKPath))) +
-         name;
+  return IncludeTrailingPathDelimiter(FAction.ExpandPath(u"SDK Path"_s, FAction.SDKPath)) + name;
 }
 
 // Whether the project wants the assembly beside its own, and has it there already.

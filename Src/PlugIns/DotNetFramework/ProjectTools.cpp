@@ -173,7 +173,7 @@ void TProjectTools::ProcessFormResx(const QString& resource, const QString& sour
 void TProjectTools::CompileResx(const QString& source, const QString& name) {
   QString program = FResgen;
   if (FAction.IsCompactFramework())
-    program = ToHostPath(StripQuotes(Trim(FAction.ExpandOrFail(u"CFResGen"_s, FAction.CFResGen)).toString()));
+    program = Trim(FAction.ExpandPath(u"CFResGen"_s, FAction.CFResGen)).toString();
   if (program.isEmpty()) throw EFailAction(u"Compact Framework resource compiler not specified!"_s);
 
   const QString target = FPlaces.ObjectFolder + name + u".resources"_s;

@@ -28,7 +28,7 @@ bool TRegsvcsAction::Validate(TKQActionValidationError& errors) {
 
 // The tool starts in the folder of this file, so its path has to be a full one.
 QString TRegsvcsAction::GetAssembly() const {
-  return TPathUtils::ExpandRelativePath(ExpandPath(u"Assembly File Path"_s, FAssemblyFile, true), {});
+  return ToFullPath(ExpandOrFail(u"Assembly File Path"_s, FAssemblyFile, true));
 }
 
 bool TRegsvcsAction::GetCommandLine(TCommandLine& line) {

@@ -10,11 +10,6 @@ using enum TQuoted;
 using enum TSNExtractFromType;
 using enum TSNExtractToType;
 
-void TSNBaseAction::AfterConstruction() {
-  TKQDotNetAction::AfterConstruction();
-  FOverrideSDKDefault = false;
-}
-
 void TSNGenerateKeyPair::Describe(TClass<TSNGenerateKeyPair, TSNBaseAction>& c) {
   c.StoredAs("action.dotnet.sn.keypair.generate").Title("Generate Key Pair");
   c.HelpPage("Plugins\\DotNetGenerateKeyPair.html", 2660);
@@ -159,11 +154,6 @@ bool TSNResignAssembly::GetCommandLine(TCommandLine& line) {
 
 void TSNGenericSN::Describe(TClass<TSNGenericSN, TDotNetOptionsAction>& c) {
   c.StoredAs("action.dotnet.sn.execute").Title("Run SN.EXE").HelpPage("Plugins\\DotNetRunSN.html", 2740);
-}
-
-void TSNGenericSN::AfterConstruction() {
-  TDotNetOptionsAction::AfterConstruction();
-  FOverrideSDKDefault = false;
 }
 
 }  // namespace Tarvo

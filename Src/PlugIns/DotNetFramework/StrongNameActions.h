@@ -5,12 +5,11 @@
 
 namespace Tarvo {
 
-// Each begins with the default version of the SDK, also where there is none.
 class TSNBaseAction : public TKQDotNetAction {
  public:
-  void AfterConstruction() override;
   TKQDotNetToolType GetDotNetToolType() const override { return TKQDotNetToolType::ttSDK; }
   QString GetDotNetTool() const override { return u"sn.exe"_s; }
+  bool BeginsWithDefaultVersion() const override { return true; }
 };
 
 class TSNGenerateKeyPair : public TSNBaseAction {
@@ -87,9 +86,9 @@ class TSNResignAssembly : public TSNBaseAction {
 class TSNGenericSN : public TDotNetOptionsAction {
  public:
   static void Describe(TClass<TSNGenericSN, TDotNetOptionsAction>& c);
-  void AfterConstruction() override;
   TKQDotNetToolType GetDotNetToolType() const override { return TKQDotNetToolType::ttSDK; }
   QString GetDotNetTool() const override { return u"sn.exe"_s; }
+  bool BeginsWithDefaultVersion() const override { return true; }
 
  protected:
   QString GetFolderName() const override { return u"Starting directory"_s; }

@@ -16,19 +16,7 @@ namespace Tarvo {
 namespace {
 
 constexpr char KeyFiles[] = "Key File (*.snk)|*.snk";
-constexpr char Assemblies[] = "Assembly (*.dll, *.exe)|*.dll;*.exe";
 constexpr char Manifests[] = "Manifest Files (*.manifest)|*.manifest|All Files|*.*";
-
-// Tools with parameters as the user types them.
-class TOptionsFrame : public TDotNetToolBaseFrame {
- protected:
-  TOptionsFrame(const char* name, const char* heading) : TDotNetToolBaseFrame(name) {
-    Heading(heading);
-    Lines("Options");
-    Heading("Working folder");
-    Text("StartDir", "Working folder").Button(SelectFolder("Select the working folder"));
-  }
-};
 
 class TALGenericFrame : public TOptionsFrame {
  public:
@@ -61,7 +49,7 @@ class TSNVerifySNFrame : public TDotNetToolBaseFrame {
     CheckBox("Force", "Force");
     CheckBox("FailIfValid", "Fail if valid strong name");
     Heading("Assembly");
-    Text("Assembly", "Assembly").Button(OpenFile(Assemblies));
+    Text("Assembly", "Assembly").Button(OpenFile(AssemblyFiles));
   }
 };
 
@@ -83,7 +71,9 @@ class TSNExtractKeyFrame : public TDotNetToolBaseFrame {
     Radio("ExtractFromType", extractFromKeyFile, "Extract the public key from a key file");
     Text("FromKeyFile", "").Button(OpenFile(KeyFiles)).EnabledWhen("ExtractFromType", extractFromKeyFile);
     Radio("ExtractFromType", extractFromAssembly, "Extract the public key from an assembly");
-    Text("FromAssembly", "").Button(OpenFile(Assemblies)).EnabledWhen("ExtractFromType", extractFromAssembly);
+    Text("FromAssembly", "")
+        .Button(OpenFile(AssemblyFiles))
+        .EnabledWhen("ExtractFromType", extractFromAssembly);
     Radio("ExtractFromType", extractFromContainer, "Extract the public key from a container");
     Text("FromContainer", "").EnabledWhen("ExtractFromType", extractFromContainer);
     Heading("Output");
@@ -99,7 +89,7 @@ class TSNResignFrame : public TDotNetToolBaseFrame {
  public:
   TSNResignFrame() : TDotNetToolBaseFrame("Re-sign Assembly") {
     Heading("Assembly");
-    Text("Assembly", "Assembly").Button(OpenFile(Assemblies));
+    Text("Assembly", "Assembly").Button(OpenFile(AssemblyFiles));
     Heading("Key");
     Radio("UseKeyFile", true, "Key file");
     Text("KeyFile", "").Button(OpenFile(KeyFiles)).EnabledWhen("UseKeyFile", true);
@@ -158,7 +148,7 @@ class TTLBExportFrame : public TDotNetToolBaseFrame {
  public:
   TTLBExportFrame() : TDotNetToolBaseFrame("TLB Export Options") {
     Heading("Files");
-    Text("AssemblyName", "Assembly").Button(OpenFile(Assemblies));
+    Text("AssemblyName", "Assembly").Button(OpenFile(AssemblyFiles));
     Text("OutputFile", "Type library output file").Button(SaveFile("TypeLibrary Files (*.tlb)|*.tlb"));
     Text("NamesCaseFile", "Capitalization file")
         .Button(OpenFile("Capitalization File (*.txt)|*.txt|All Files|*.*"));
