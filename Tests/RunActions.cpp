@@ -4,6 +4,7 @@
 
 #include "Examples/RunPrinter.h"
 #include "Messaging/Dispatchers.h"
+#include "Messaging/Messages.h"
 #include "Project/Project.h"
 #include "Stepping/ProjectRunner.h"
 #include "Utils/Files/Files.h"
@@ -11,6 +12,29 @@
 #include "Utils/ReplaceFile.h"
 
 namespace Tarvo {
+
+namespace {
+
+// Also writes the metrics, which hosts show in ways of their own.
+class TPrinter : public TRunPrinter {
+ public:
+  explicit TPrinter(std::vector<QString>& lines)
+      : TRunPrinter([&lines](const QString& line) { lines.push_back(line); }), FLines(lines) {}
+
+  void HandleMessage(const TCoreMessage& message) override {
+    TRunPrinter::HandleMessage(message);
+    if (message.MsgID != TCoreMetricsDataMessage::ID) return;
+    const auto& metric = message.As<TCoreMetricsDataMessage>();
+    const QString value =
+        metric.MetricType == TCoreMetricType::mtInt ? QString::number(metric.IntValue) : metric.StringValue;
+    FLines.push_back(u"  Metric: "_s + metric.Category + u' ' + metric.Name + u' ' + value);
+  }
+
+ private:
+  std::vector<QString>& FLines;
+};
+
+}  // namespace
 
 QString ActionText(const QString& name, const QStringList& properties, const QString& children) {
   return name + u"\nbegin\n"_s + properties.join(u'\n') + u'\n' + children + u"\nend\n"_s;
@@ -32,7 +56,7 @@ std::vector<QString> RunProject(const std::vector<TVariableDefinition>& variable
 
   std::vector<QString> lines;
   const auto dispatcher = std::make_shared<TThreadedMessageDispatcher>();
-  const auto printer = std::make_shared<TRunPrinter>([&](const QString& line) { lines.push_back(line); });
+  const auto printer = std::make_shared<TPrinter>(lines);
   dispatcher->SetTarget(printer);
   dispatcher->SetChannel(instance->GetActionMessageChannel());
 

@@ -13,7 +13,8 @@
 namespace Tarvo {
 
 // The actions stand in the list "Default" of a new project. What comes back are the lines that the example
-// host prints: the title of each action, below it what it says, and at last how the run has ended.
+// host prints: the title of each action, below it what it says and its metrics, and at last how the run has
+// ended.
 std::vector<QString> RunActions(const std::vector<TVariableDefinition>& variables, const QString& actions);
 
 // One action as project files have it. The properties are lines; the children are texts of actions or

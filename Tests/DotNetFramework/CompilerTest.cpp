@@ -163,33 +163,15 @@ TEST_F(DotNetCompilers, ShareTheResponseFileOfAFolder) {
 }
 
 TEST_F(DotNetCompilers, CountProblems) {
-  struct TMetrics : TTestContext {
-    void SendMetricInt(const TKQAction&, const QString& category, const QString& name, int value,
-                       bool) override {
-      Sent.push_back(category + u' ' + name + u' ' + QString::number(value));
-    }
-    std::vector<QString> Sent;
-  };
-  const auto expect = [this](const std::shared_ptr<TKQManagedCompilerAction>& action, int warnings,
-                             int errors) {
-    TTestList list;
-    action->SetParent(list.Root);
-    action->ProjectDir = File(u"my project"_s);
-    action->Files = u"a"_s;
-    const auto context = std::make_shared<TMetrics>();
-    action->StartAction(context);
-    EXPECT_FALSE(action->DoExecute());
-    action->EndAction();
-    EXPECT_THAT(context->Sent, ElementsAre(u"Compiler Warnings "_s + QString::number(warnings),
-                                           u"Compiler Errors "_s + QString::number(errors)));
-  };
   const QByteArray output =
       "echo 'a.cs(3,5): error CS1002: ; expected' >&2; echo 'a.cs(3,5): warning CS1: a'\n"
       "echo 'a.cs(3,5): warning CS1: b): error '; echo 'a.vb(3) : error BC1: a'; exit 1";
   StandIn(u"csc.exe"_s, output);
   StandIn(u"vbc.exe"_s, output);
-  expect(New<TKQCSharpCompilerAction>(), 2, 2);
-  expect(New<TKQVBDotNetCompilerAction>(), 0, 1);
+  EXPECT_THAT(Compile(CSharp, {u"files = a"_s}), AllOf(Contains(u"  Metric: Compiler Warnings 2"_s),
+                                                       Contains(u"  Metric: Compiler Errors 2"_s)));
+  EXPECT_THAT(Compile(Basic, {u"files = a"_s}), AllOf(Contains(u"  Metric: Compiler Warnings 0"_s),
+                                                      Contains(u"  Metric: Compiler Errors 1"_s)));
 }
 
 TEST_F(DotNetCompilers, SayWhyTheyFail) {

@@ -47,38 +47,24 @@ TEST_F(FxCop, PassesWhatTheActionSays) {
 }
 
 TEST_F(FxCop, SaysWhatTheExitCodeMeans) {
-  struct TContext : TTestContext {
-    void SendMetricInt(const TKQAction&, const QString& category, const QString& name, int value,
-                       bool) override {
-      Metrics.push_back(category + u' ' + name + u' ' + QString::number(value));
-    }
-    std::vector<QString> Metrics;
-  };
-  const auto run = [](TTestContext& context, TKQFxCopAction& action) {
-    action.StartAction(std::shared_ptr<TTestContext>(std::shared_ptr<void>(), &context));
-    const bool result = action.DoExecute();
-    action.EndAction();
-    return result;
-  };
-  const auto action = New<TKQFxCopAction>();
   StandIn(Tool, "echo 'Messages  : 12 in all'; echo 'Messages  : 12'; exit 20");
-  TContext failed;
-  EXPECT_FALSE(run(failed, *action));
   EXPECT_THAT(
-      failed.GetLog(),
-      ElementsAre(u"Information: Calling FxCop with command line: /c"_s, u"Error: FXCOP ERROR(S):"_s,
-                  u"Error: Could not load the project file"_s, u"Error: Could not load a rules library"_s,
-                  u"Information: Messages  : 12 in all"_s, u"Information: Messages  : 12"_s));
-  EXPECT_THAT(failed.Metrics, ElementsAre(u"Static_Analysis Messages 12"_s, u"Static_Analysis Messages 0"_s));
+      RunActions({}, ActionText(u"action.fxcop"_s)),
+      ElementsAre(u"FxCop [  ]"_s, u"  Information: Calling FxCop with command line: /c"_s,
+                  u"  Error: FXCOP ERROR(S):"_s, u"  Error: Could not load the project file"_s,
+                  u"  Error: Could not load a rules library"_s, u"  Information: Messages  : 12 in all"_s,
+                  u"  Metric: Static_Analysis Messages 12"_s, u"  Information: Messages  : 12"_s,
+                  u"  Metric: Static_Analysis Messages 0"_s, u"The run has failed."_s));
 
   StandIn(Tool, "exec sleep 100");
+  TTestList list;
+  const auto action = list.Add<TKQFxCopAction>();
   std::jthread other([&] {
     while (GetArguments(Tool).empty()) std::this_thread::yield();
     action->TerminateAction();
   });
-  TContext terminated;
-  EXPECT_FALSE(run(terminated, *action));
-  EXPECT_EQ(terminated.GetLog().back(), u"Error: Process was terminated."_s);
+  EXPECT_FALSE(list.Run(*action));
+  EXPECT_EQ(list.Context->GetLog().back(), u"Error: Process was terminated."_s);
 }
 
 TEST_F(FxCop, IsFoundWhereItIsInstalled) {

@@ -51,6 +51,8 @@ TEST_F(MSBuild, PassesValuesWhole) {
       Run({u"msbuildversion = v17"_s, u"structuredlogging = false"_s,
            u"properties = \"OutDir\\=/t/out/\" +\n\"L\\=a;b\""_s, u"targets = \"Clean;Build\""_s});
   qunsetenv("MSBuild17Path");
+  EXPECT_THAT(
+      log, AllOf(Contains(u"  Metric: Compiler Warnings 2"_s), Contains(u"  Metric: Compiler Errors 1"_s)));
   const QString parameters =
       u"Parameters: /v:normal /nr:false /p:OutDir=\"/t/out/\" /p:L=\"a;b\" /nologo /target:\"Clean\";\"Build\" /m \""_s +
       File(u"a.proj"_s) + u'"';
@@ -73,7 +75,8 @@ TEST_F(MSBuild, ShowsWhatTheLoggerTells) {
   EXPECT_EQ(count(u"Information: "_s, u"a;b"_s), 2);  // as a property, and from the target
   EXPECT_EQ(count(u"Warning: "_s, u"careful"_s), 1);
   EXPECT_EQ(count(u"Error: "_s, u"bad thing"_s), 1);
-  EXPECT_EQ(log.back(), u"The run has failed."_s);
+  EXPECT_THAT(log, AllOf(Contains(u"  Metric: Compiler Warnings 1"_s),
+                         Contains(u"  Metric: Compiler Errors 1"_s), Contains(u"The run has failed."_s)));
   // What the log leaves out with this logger, it has again without.
   EXPECT_EQ(New<TMSBuildAction>()->Invoke(u"LogProcessParameters", {}), TVariant(true));
 }

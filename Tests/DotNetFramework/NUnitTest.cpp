@@ -8,6 +8,7 @@
 namespace Tarvo {
 namespace {
 
+using testing::AllOf;
 using testing::Contains;
 using testing::ElementsAre;
 
@@ -63,16 +64,16 @@ TEST_F(NUnit, RunsTests) {
   ASSERT_EQ(RunProcess(u"mcs"_s,
                        Format(u"-target:library -pkg:nunit \"-out:%s\" %s", assembly, File(u"T.cs"_s)), true),
             0);
-  const auto count = [this] {
-    const TKQUnitTestRun run =
-        GetResultsTotal(TNUnitUtils::LoadNUnitResultsFile(File(u"r.xml"_s)), u"Tests"_s);
-    return std::tuple(run.TotalPassed, run.TotalFailed, run.TotalNotRun);
+  const auto expect = [this](int successful, int failed, int notRun) {
+    const QString metric = u"  Metric: Unit_Tests Tests_%s %d"_s;
+    EXPECT_THAT(Run({}),
+                AllOf(Contains(Format(metric, u"Successful", successful)),
+                      Contains(Format(metric, u"Failed", failed)),
+                      Contains(Format(metric, u"Not_Run", notRun)), Contains(u"The run has failed."_s)));
   };
-  EXPECT_THAT(Run({}), Contains(u"The run has failed."_s));
-  EXPECT_EQ(count(), std::tuple(2, 1, 1));
+  expect(2, 1, 1);
   QFile::remove(assembly);
-  EXPECT_THAT(Run({}), Contains(u"The run has failed."_s));
-  EXPECT_EQ(count(), std::tuple(0, 0, 0));
+  expect(0, 0, 0);
 }
 
 TEST_F(NUnit, PassesWhatVersion3Wants) {

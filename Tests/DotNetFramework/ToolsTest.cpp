@@ -273,7 +273,8 @@ TEST_F(DotNetTools, ReallyWorkWithMono) {
   EXPECT_THAT(RunActions({}, ActionText(u"action.donet.csharp"_s,
                                         {Quoted(u"projectdir"_s, File({})), u"files = \"l.cs\""_s,
                                          u"outputfile = \"bin\\\\My Lib.dll\""_s})),
-              Contains(Succeeded));
+              AllOf(Contains(u"  Metric: Compiler Warnings 2"_s), Contains(u"  Metric: Compiler Errors 0"_s),
+                    Contains(Succeeded)));
   EXPECT_THAT(Run(u"sn.verify"_s, {Quoted(u"assembly"_s, library)}), Contains(Succeeded));
   EXPECT_THAT(Run(u"gac.install"_s, {Quoted(u"assemblypath"_s, library), cache}), Contains(Succeeded));
   const QDir installed(File(u"g/lib/mono/gac/My Lib"_s));

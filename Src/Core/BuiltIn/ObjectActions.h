@@ -8,6 +8,15 @@ namespace Tarvo {
 
 std::shared_ptr<TKQProjectObjectList> GetProjectObjects(const TKQAction& action);  // none outside a project
 
+// Raises EFailAction when there is none of the name; messages call it by the given word.
+template <std::derived_from<TProjectObject> T>
+std::shared_ptr<T> GetProjectObject(const TKQAction& action, QStringView kind, const QString& name) {
+  const auto objects = GetProjectObjects(action);
+  const auto object = objects ? objects->template FindObject<T>(name) : nullptr;
+  if (!object) throw EFailAction(Format(u"%s object not found: %s", kind, name));
+  return object;
+}
+
 // Defines an object: owns it, stores it as its child, and makes it known to the project under a name, from
 // the moment at which it belongs to that project. In a list that runs as a copy, only that copy sees it.
 class TDefineObjectAction : public TKQAction {
@@ -54,13 +63,11 @@ class TObjectAction : public TKQAction {
     return objects && !FObjectName.isEmpty() ? objects->template FindObject<T>(FObjectName) : nullptr;
   }
 
-  // Nobody else has the object meanwhile. Raises EFailAction when there is none of the name; messages call it
-  // by the given word.
+  // Nobody else has the object meanwhile. As GetProjectObject, raises EFailAction when there is none.
   template <class F>
   bool WithObject(QStringView kind, F work) {
     if (FObjectName.isEmpty()) throw EFailAction(Format(u"%s name is not set", kind));
-    const auto object = FindObject();
-    if (!object) throw EFailAction(Format(u"%s object not found: %s", kind, FObjectName));
+    const auto object = GetProjectObject<T>(*this, kind, FObjectName);
     const TAcquiredObject held(*object, GetTerminateToken());
     return held && work(*object);
   }

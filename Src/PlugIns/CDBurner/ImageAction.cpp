@@ -4,10 +4,9 @@
 #include <QFileInfo>
 
 #include "Actions/ValidationErrors.h"
+#include "BuiltIn/ObjectActions.h"
 #include "PlugIns/CDBurner/ImageFiles.h"
 #include "PlugIns/CDBurner/Options.h"
-#include "Project/Interfaces.h"
-#include "ProjectObjects/List.h"
 #include "Utils/Host.h"
 #include "Utils/Path.h"
 
@@ -80,8 +79,7 @@ TImageAction::TSources TImageAction::FindSources() {
     return {.Selections = FFileListStr};
   }
   if (FFileSetName.isEmpty()) throw EFailAction(u"FileSet name not set"_s);
-  const auto fileSet = GetProject()->GetProjectObjectList()->FindObject<TKQFileSetObject>(FFileSetName);
-  if (!fileSet) throw EFailAction(u"File set object not found: "_s + FFileSetName);
+  const auto fileSet = GetProjectObject<TKQFileSetObject>(*this, u"File set", FFileSetName);
   const TAcquiredObject held(*fileSet, GetTerminateToken());
   if (!held) throw EFailAction(u"Aborting."_s);
   try {

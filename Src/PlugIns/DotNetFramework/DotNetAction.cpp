@@ -66,8 +66,8 @@ QString ToHexCode(int exitCode) {
 }
 
 bool CheckIsSet(TKQActionValidationError& errors, const QString& text, const QString& name,
-                const QString& message) {
-  if (text.isEmpty()) errors.AddError(name, message);
+                const QString& message, const QString& optionsName) {
+  if (text.isEmpty()) errors.AddError(name, message, optionsName);
   return !text.isEmpty();
 }
 

@@ -80,8 +80,9 @@ void AddSwitches(TCommandLine& line, std::initializer_list<std::pair<bool, QStri
 
 QString ToHexCode(int exitCode);  // "$0000000F", as some tools document theirs
 
-// For Validate: adds an error when the text is empty, and says whether it is not.
+// For Validate: adds an error when the text is empty, and says whether it is not. An option is set in the
+// group of that name.
 bool CheckIsSet(TKQActionValidationError& errors, const QString& text, const QString& name,
-                const QString& message);
+                const QString& message, const QString& optionsName = {});
 
 }  // namespace Tarvo

@@ -2,7 +2,6 @@
 
 #include <QFileInfo>
 
-#include "Actions/ValidationErrors.h"
 #include "PlugIns/DotNetFramework/BasePages.h"
 #include "PlugIns/DotNetFramework/DotNetAction.h"
 #include "PlugIns/DotNetFramework/RegistryLookUps.h"
@@ -87,9 +86,8 @@ QString TKQDotfuscatorAction::GetCopyRight() const {
 }
 
 bool TKQDotfuscatorAction::Validate(TKQActionValidationError& errors) {
-  const bool hasTool = !GetExecutable().isEmpty();
-  if (!hasTool)
-    errors.AddError(u"Dotfuscation Option"_s, u"Dotfuscator Executable path not set"_s, u"Dotfuscator"_s);
+  const bool hasTool = CheckIsSet(errors, GetExecutable(), u"Dotfuscation Option"_s,
+                                  u"Dotfuscator Executable path not set"_s, u"Dotfuscator"_s);
   return CheckIsSet(errors, FConfigurationFile, u"Configuration File"_s,
                     u"Configuration file is not set"_s) &&
          hasTool;

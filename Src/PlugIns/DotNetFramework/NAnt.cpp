@@ -2,7 +2,6 @@
 
 #include <QFileInfo>
 
-#include "Actions/ValidationErrors.h"
 #include "PlugIns/DotNetFramework/BasePages.h"
 #include "PlugIns/DotNetFramework/DotNetAction.h"
 #include "ProjectObjects/VersionInfo.h"
@@ -38,10 +37,8 @@ QString TNAntAction::GetFormattedDescription() const {
 
 bool TNAntAction::Validate(TKQActionValidationError& errors) {
   bool result = TKQExecuteAbstractAction::Validate(errors);
-  if (GetExecutable().isEmpty()) {
-    errors.AddError(u"NAnt Options"_s, u"Path to nant.exe not defined"_s, u"NAnt"_s);
-    result = false;
-  }
+  result &=
+      CheckIsSet(errors, GetExecutable(), u"NAnt Options"_s, u"Path to nant.exe not defined"_s, u"NAnt"_s);
   return CheckIsSet(errors, FBuildFile, u"Build File"_s, u"Build file has not been set"_s) && result;
 }
 

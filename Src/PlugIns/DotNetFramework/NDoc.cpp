@@ -2,7 +2,6 @@
 
 #include <QFileInfo>
 
-#include "Actions/ValidationErrors.h"
 #include "PlugIns/DotNetFramework/BasePages.h"
 #include "Utils/Objects/ClassTable.h"
 
@@ -173,8 +172,8 @@ QString TKQNDocAction::GetFormattedDescription() const {
 }
 
 bool TKQNDocAction::Validate(TKQActionValidationError& errors) {
-  const bool hasProgram = !GetExecutable().isEmpty();
-  if (!hasProgram) errors.AddError(u"NDoc Options"_s, u"Path to NDocConsole.exe not defined"_s, u"NDoc"_s);
+  const bool hasProgram = CheckIsSet(errors, GetExecutable(), u"NDoc Options"_s,
+                                     u"Path to NDocConsole.exe not defined"_s, u"NDoc"_s);
   const bool hasSource =
       FNDocMode == ndocUseProjectFile
           ? CheckIsSet(errors, FProjectFile, u"Project File"_s, u"Project file has not been set"_s)

@@ -4,7 +4,6 @@
 #include <QFileInfo>
 #include <QScopeGuard>
 
-#include "Actions/ValidationErrors.h"
 #include "PlugIns/DotNetFramework/BasePages.h"
 #include "PlugIns/DotNetFramework/DotNetAction.h"
 #include "ProjectObjects/CorvandContext.h"
@@ -53,13 +52,10 @@ QString TKQNUnitAction::GetFormattedDescription() const {
 
 bool TKQNUnitAction::Validate(TKQActionValidationError& errors) {
   bool result = TKQExecuteAbstractAction::Validate(errors);
-  if (GetExecutable().isEmpty()) {
-    errors.AddError(
-        u"NUnit Options"_s,
-        Format(u"Path to nunit-console.exe not defined for [%s]", TNUnitVersionDesc(FNUnitVersion)),
-        u"NUnit"_s);
-    result = false;
-  }
+  result &=
+      CheckIsSet(errors, GetExecutable(), u"NUnit Options"_s,
+                 Format(u"Path to nunit-console.exe not defined for [%s]", TNUnitVersionDesc(FNUnitVersion)),
+                 u"NUnit"_s);
   if (FUseProjectFile)
     return CheckIsSet(errors, FProjectFile, u"Project File"_s, u"Project file has not been set"_s) && result;
   return CheckIsSet(errors, FAssemblies.GetText(), u"Assemblies"_s, u"No assemblies have been specified"_s) &&

@@ -2,12 +2,10 @@
 
 #include <QFileInfo>
 
-#include "Actions/ValidationErrors.h"
+#include "BuiltIn/ObjectActions.h"
 #include "PlugIns/DotNetFramework/BasePages.h"
 #include "PlugIns/DotNetFramework/DotNetAction.h"
-#include "Project/Interfaces.h"
 #include "ProjectObjects/FileSet.h"
-#include "ProjectObjects/List.h"
 #include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
@@ -95,8 +93,7 @@ bool TKQSandCastleMRefBuilderAction::GetCommandLine(TCommandLine& line) {
 }
 
 TStringList TKQSandCastleMRefBuilderAction::GetFiles(const QString& fileSetName) const {
-  const auto fileSet = GetProject()->GetProjectObjectList()->FindObject<TKQFileSetObject>(fileSetName);
-  if (!fileSet) throw EFailAction(u"File set object not found: "_s + fileSetName);
+  const auto fileSet = GetProjectObject<TKQFileSetObject>(*this, u"File set", fileSetName);
   const TAcquiredObject held(*fileSet, GetTerminateToken());
   if (!held) throw EFailAction(u"Stop Requested"_s);
   TStringList files;

@@ -3,7 +3,6 @@
 #include <QDir>
 #include <QFileInfo>
 
-#include "Actions/ValidationErrors.h"
 #include "PlugIns/DotNetFramework/BasePages.h"
 #include "PlugIns/DotNetFramework/DotNetAction.h"
 #include "PlugIns/DotNetFramework/RegistryLookUps.h"
@@ -91,10 +90,8 @@ QString TKQXenoCodeAction::GetCopyRight() const {
 
 bool TKQXenoCodeAction::Validate(TKQActionValidationError& errors) {
   bool result = TKQExecuteAbstractAction::Validate(errors);
-  if (GetExecutable().isEmpty()) {
-    errors.AddError(u"XenoCode Option"_s, u"XenoCode Executable path not set"_s, u"XenoCode"_s);
-    result = false;
-  }
+  result &= CheckIsSet(errors, GetExecutable(), u"XenoCode Option"_s, u"XenoCode Executable path not set"_s,
+                       u"XenoCode"_s);
   result &= CheckIsSet(errors, FConfigFile, u"Configuration File"_s, u"Configuration file is not set"_s);
   if (!FPathReplacement.isEmpty())
     result &=

@@ -4,10 +4,9 @@
 
 #include <QFile>
 
+#include "BuiltIn/ObjectActions.h"
 #include "PlugIns/Professional/SpellChecker.h"
-#include "Project/Interfaces.h"
 #include "ProjectObjects/FileSet.h"
-#include "ProjectObjects/List.h"
 #include "Utils/Constants.h"
 #include "Utils/Files/Files.h"
 #include "Utils/Objects/ClassTable.h"
@@ -105,9 +104,7 @@ bool TKQSpellCheckAction::CheckSource(const TSpellChecker& checker) {
     return CheckFile(checker, fileName);
   }
   if (FSourceFileSet.isEmpty()) throw EFailAction(u"FileSet name not set"_s);
-  const auto project = GetProject();
-  const auto fileSet = project->GetProjectObjectList()->FindObject<TKQFileSetObject>(FSourceFileSet);
-  if (!fileSet) throw EFailAction(u"File set object not found: "_s + FSourceFileSet);
+  const auto fileSet = GetProjectObject<TKQFileSetObject>(*this, u"File set", FSourceFileSet);
   const TAcquiredObject held(*fileSet, GetTerminateToken());
   if (!held) return false;
   fileSet->RefreshFileSet(*this);
