@@ -112,6 +112,15 @@ TEST(Lists, SayWhatIsWrong) {
                 AllOf(IsSupersetOf(messages), Contains(u"The run has failed."_s)));
 }
 
+// Of the whole text, the error comes even where none is to be raised.
+TEST(Objects, MayBeMissingInTheDescriptionOfWhatFails) {
+  const auto log =
+      RunActions({}, ActionText(u"action.try"_s, {},
+                                ActionText(u"action.raise"_s, {u"description = %KQTriggerFiles.File%"_s})) +
+                         ActionText(u"action.catch"_s) + ActionText(u"action.end"_s));
+  EXPECT_THAT(log, Contains(u"The run has succeeded."_s));
+}
+
 class Storage : public testing::Test {
  protected:
   QString File(const QString& name) const { return FFolder.filePath(name); }

@@ -137,7 +137,14 @@ QString TKQAction::ExpandOrFail(const QString& propertyName, const QString& valu
   return result;
 }
 
-QString TKQAction::GetErrorActionDescription() const { return SafeExpandExpression(GetDescription(), false); }
+// An error within the error report would end the run.
+QString TKQAction::GetErrorActionDescription() const {
+  try {
+    return SafeExpandExpression(GetDescription(), false);
+  } catch (const std::exception&) {
+    return GetDescription();
+  }
+}
 
 // Secrets.
 
