@@ -434,6 +434,10 @@ TEST_F(MissingTypes, ComeThroughUnchanged) {
     const auto opened = Open(text, u"gone"_s + extension);
     EXPECT_TRUE(testing::internal::GetCapturedStderr().starts_with("class : action.gone not registered"));
     EXPECT_EQ(Saved(*opened, u"again"_s + extension), text);
+
+    testing::internal::CaptureStderr();  // the older dialect does not know the names of types
+    Saved(*opened, u"old.trxml"_s);
+    EXPECT_TRUE(testing::internal::GetCapturedStderr().starts_with("class : action.gone not registered"));
   }
 }
 

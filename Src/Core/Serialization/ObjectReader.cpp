@@ -71,9 +71,7 @@ const TPropertyInfo* FindStoredProperty(const TSerializableObject& object, QStri
 }
 
 TValueReader::TValueReader(TSerializableObject& object)
-    : FObject(object),
-      FExtended(dynamic_cast<ICustomPropertyObject*>(&object)),
-      FKeeper(dynamic_cast<IKeepsValues*>(&object)) {}
+    : FObject(object), FKeeper(dynamic_cast<IKeepsValues*>(&object)) {}
 
 void TValueReader::Read(const TPropertyInfo& property, const QString& text, bool isEncrypted,
                         const TTextPosition& place) {
@@ -85,7 +83,7 @@ void TValueReader::Read(const TPropertyInfo& property, const QString& text, bool
 
 void TValueReader::ReadExtra(const QString& name, const QString& text, const TTextPosition& place) {
   CheckRepetition(u"as."_s + name, text, place);
-  DoOrReport({Value, name, name + u" : "_s, place}, [&] { FExtended->UpdateProperty(name, text); });
+  DoOrReport({Value, name, name + u" : "_s, place}, [&] { GetExtended()->UpdateProperty(name, text); });
 }
 
 // Where lines were lost between two objects, both are one now.

@@ -28,14 +28,13 @@ class TValueReader {
   void ReadExtra(const QString& name, const QString& text, const TTextPosition& place);
 
   // The object, if it is one.
-  ICustomPropertyObject* GetExtended() const { return FExtended; }
+  ICustomPropertyObject* GetExtended() const { return dynamic_cast<ICustomPropertyObject*>(&FObject); }
   IKeepsValues* GetKeeper() const { return FKeeper; }
 
  private:
   void CheckRepetition(const QString& name, const QString& text, const TTextPosition& place);
 
   TSerializableObject& FObject;
-  ICustomPropertyObject* FExtended;
   IKeepsValues* FKeeper;
   std::vector<std::pair<QString, QString>> FTexts;  // by name
 };

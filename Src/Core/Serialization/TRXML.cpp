@@ -1,5 +1,6 @@
 #include "Serialization/TRXML.h"
 
+#include "Serialization/KeptValues.h"
 #include "Serialization/ObjectReader.h"
 #include "Serialization/ObjectWriter.h"
 #include "Serialization/Registry.h"
@@ -24,6 +25,7 @@ class TObjectElementWriter final : public TObjectWriter {
   }
 
   void BeginObject(const TSerializableObject& object, const QString& name) override {
+    ReportUnknownType(object);
     FParent = FParent.AddElement(u"Object");
     FParent.SetAttribute(u"Class", name);
     FParent.SetAttribute(u"XMLID", object.GetObjectID());
@@ -47,6 +49,12 @@ class TObjectElementWriter final : public TObjectWriter {
       WriteText(element, value);
     else
       WriteXMLText(element, value, false);
+  }
+
+  // The dialect has no place for the name of the type, nor for values that nobody knows.
+  static void ReportUnknownType(const TSerializableObject& object) {
+    const QString name = dynamic_cast<const IKeepsValues*>(&object) ? GetSerializeName(object) : QString();
+    if (!name.isEmpty() && !TSerializationRegistry::FindClass(name).ClassType) ReportUnknownClass(name, {});
   }
 
   TXMLNode AddValue(QStringView element, const QString& name, const QString& type) {
