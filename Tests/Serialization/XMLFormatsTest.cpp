@@ -119,6 +119,22 @@ TEST_F(XMLFormats, ReadElements) {
   SetOmissionProc({});
 }
 
+// As a tool leaves it that knows no CDATA sections.
+TEST_F(XMLFormats, ReadTextsWithoutTheirLayout) {
+  const struct {
+    QString XML, Text;
+  } cases[] = {{u"\n    a b\n  "_s, u"a b"_s},
+               {u"\n\ta\n  b\n\n"_s, u"a\r\n  b\r\n"_s},
+               {u"\n  a"_s, u"a"_s},
+               {u" a\n "_s, u" a\r\n "_s},
+               {u"\n  <![CDATA[\n a\n ]]>\n"_s, u"\r\n a\r\n "_s}};
+  for (const auto& [xml, text] : cases) {
+    const auto root = TXMLReader::Deserialize(
+        LoadXML(u"<orvane><test.part><text>"_s + xml + u"</text></test.part></orvane>"_s));
+    EXPECT_EQ(std::dynamic_pointer_cast<TPart>(root)->Text, text);
+  }
+}
+
 // Properties of older files, by name, type and value.
 TEST_F(XMLFormats, ReadOlderTypes) {
   TSerializationRegistry::RegisterTypeConversion(u"TOldType"_s, u"TVariableType"_s,

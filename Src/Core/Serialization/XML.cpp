@@ -4,6 +4,7 @@
 #include "Serialization/ObjectReader.h"
 #include "Serialization/ObjectWriter.h"
 #include "Serialization/Registry.h"
+#include "Utils/RegularExpression.h"
 #include "Utils/Strings.h"
 #include "Utils/XML/XMLText.h"
 
@@ -44,6 +45,15 @@ class TElementWriter final : public TObjectWriter {
 
   TXMLNode FParent;
 };
+
+// Line breaks within a value stand in a CDATA section. Around a plain text they are layout: that of tools
+// which turn such a section into text, or of people.
+QString WithoutLayout(const QString& text) {
+  if (!text.startsWith(u"\r\n")) return text;
+  static const TRegularExpression layout(u"^\\r\\n[ \\t]*(.*?)(\\r\\n[ \\t]*)?\\z"_s,
+                                         {RegExOption::SingleLine});
+  return layout.Match(text).GetGroup(1).GetValue();
+}
 
 void ReadObject(const TXMLNode& element, const std::shared_ptr<TSerializableObject>& object,
                 const std::shared_ptr<TSerializableObject>& root);
@@ -163,7 +173,8 @@ void WriteXMLText(TXMLNode element, const QString& text, bool asCData) {
 QString ReadXMLText(const TXMLNode& element) {
   for (const TXMLNode& inner : element.GetElements())
     ReportMisplacedObject(inner.GetName(), element.GetName(), GetPlace(inner));
-  return UnEscapeForXML(element.GetText());
+  const bool isPlain = element.GetFirstChild().GetKind() == TXMLNodeKind::Text;
+  return UnEscapeForXML(isPlain ? WithoutLayout(element.GetText()) : element.GetText());
 }
 
 }  // namespace Tarvo
