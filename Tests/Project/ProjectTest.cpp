@@ -85,10 +85,10 @@ TEST_F(Project, TakesNothingInPlaceOfAnother) {
   const auto action = New<TTestAction>();
   EXPECT_FALSE(Start->AddChildObject(action));  // it would be an old root without actions
   EXPECT_TRUE(Start->AddChildObject(New<TRootAction>()));
-  AddAction(Start->GetRootAction());
-  EXPECT_FALSE(Start->AddChildObject(New<TRootAction>()));
   AddAction(action);
   EXPECT_FALSE(Start->AddChildObject(action));
+  AddAction(Start->GetRootAction());
+  EXPECT_FALSE(Start->AddChildObject(New<TRootAction>()));
 }
 
 // The run of some actions puts a list of its own in the place of theirs.

@@ -177,14 +177,15 @@ TEST_F(ProjectFiles, SayWhatStandsBehindTheProject) {
   SetOmissionProc([&](const TOmission& omission, bool&) { omissions.append(omission.GetMessage()); });
   ReplaceFile(Path(u"a.trxml"_s),
               "<TRXML>\n<Object Class='TTestProject'/>\n<Object Class='TVariableNamespace'/>"
-              "\n<Object Class='TVariable'/>\n</TRXML>");
+              "\nname<Object Class='TVariable'/>\n</TRXML>");
   Load(Path(u"a.trxml"_s));
   ReplaceFile(Path(u"a.orx5"_s), "<orvane><test.project/>\nname<variable/></orvane>");
   Load(Path(u"a.orx5"_s));
   SetOmissionProc({});
-  EXPECT_EQ(omissions, (QStringList{u"TRXML cannot take this TVariable (line 4)"_s,
-                                    u"orvane has no value \"name\" (line 2)"_s,
-                                    u"orvane cannot take this variable (line 2)"_s}));
+  EXPECT_EQ(omissions,
+            (QStringList{
+                u"TRXML has no value \"name\" (line 4)"_s, u"TRXML cannot take this TVariable (line 4)"_s,
+                u"orvane has no value \"name\" (line 2)"_s, u"orvane cannot take this variable (line 2)"_s}));
 }
 
 TEST_F(ProjectFiles, SayWhatIsWrongWithThem) {

@@ -123,18 +123,17 @@ void TTarget::GetChildren(const TSerializeChildProc& proc) const {
   if (!FDependencies->GetItems().empty()) proc(*FDependencies);
 }
 
-bool TTarget::HasRoot() const { return FOldRoot || FRootAction->GetChildActionCount() > 0; }
-
 // Of each kind there is one, which takes the place of an empty one.
 bool TTarget::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
   if (const auto root = std::dynamic_pointer_cast<TRootAction>(child)) {
-    if (HasRoot()) return false;
+    if (FOldRoot || FRootAction->GetChildActionCount() > 0) return false;
     FRootAction = root;
+    FHasReadRoot = true;
   } else if (const auto action = std::dynamic_pointer_cast<TKQAction>(child)) {
     // An old root only holds the others. Any other action has come here by mistake, and would be lost.
     const bool isRoot =
         action->GetActionType() == TKQActionType::atStandardAction && action->GetChildActionCount() > 0;
-    if (!isRoot || HasRoot()) return false;
+    if (!isRoot || FOldRoot || FHasReadRoot) return false;
     FOldRoot = action;
   } else if (const auto parameters = std::dynamic_pointer_cast<TTargetParametersCollection>(child)) {
     if (!FParameters->ToList().empty()) return false;

@@ -121,12 +121,12 @@ class TTarget : public ITarget {
   }
 
  private:
-  bool HasRoot() const;  // with actions, or of an older file
   void LinkParameters();
 
   QString FTargetID, FName, FParentID;
   std::shared_ptr<TTargetParametersCollection> FParameters = New<TTargetParametersCollection>();
   std::shared_ptr<TRootAction> FRootAction;
+  bool FHasReadRoot = false;
   std::shared_ptr<TKQAction> FOldRoot;  // older files have an ordinary action as root
   std::shared_ptr<TTargetDependencies> FDependencies = New<TTargetDependencies>();
   std::shared_ptr<IKQProject> FProxy;

@@ -52,6 +52,7 @@ class TXMLProjectReader final : public IProjectReader {
 
 // Exports have namespaces behind the project. Anything else has come there by mistake.
 void ReportOtherObjects(const TXMLNode& element) {
+  ReportStrayText(element);
   const TXMLNode project = element.GetElement(u"Object");
   for (const TXMLNode& other : element.GetElements()) {
     const QString name = other.GetAttribute(u"Class");

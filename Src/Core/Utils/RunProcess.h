@@ -8,15 +8,12 @@
 
 #include "Utils/StringList.h"
 
-namespace Tarvo::Platform {
-class TEnvironment;
-}
-
 namespace Tarvo {
 
 namespace Platform {
+class TEnvironment;
 class TRunningProgram;
-}
+}  // namespace Platform
 
 // Takes a parameter text in pieces, and gives the arguments that it stands for. Blanks and tabs separate
 // them, double quotes group and are dropped. Backslashes are literal except directly before a double quote:
