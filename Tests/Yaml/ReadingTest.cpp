@@ -99,6 +99,7 @@ TEST(YamlReading, FollowsColumns) {
        u"{\"a\":{\"b\":[1,2],\"c\":{\"x\":1,\"y\":2}}}"_s},
       {u"\"a\":1"_s, u"{\"a\":1}"_s},
       {u"? long key\n: value\n? other\nshort: 1"_s, u"{\"long key\":\"value\",\"other\":null,\"short\":1}"_s},
+      {u"? A\n? a\n? b\n: 1"_s, u"{\"A\":null,\"a\":null,\"b\":1}"_s},
       {u"a: !!str\nb: &x\nc: *x"_s, u"{\"a\":\"\",\"b\":null,\"c\":null}"_s},
       {u"a: 1\r\nb:\r\n  c: 2\r\n"_s, u"{\"a\":1,\"b\":{\"c\":2}}"_s},
       {u"a: 1\rb:\r  c: 2\r"_s, u"{\"a\":1,\"b\":{\"c\":2}}"_s}};
@@ -162,7 +163,9 @@ TEST(YamlReading, SharesAndMerges) {
   strict.SetDuplicateKeyBehavior(TYAMLDuplicateKeyBehavior::dkError);
   const QString merged = u"b: &b {x: 1}\nu:\n  <<: *b\n  <<: *b\n  x: 2"_s;
   EXPECT_EQ(TYAML::LoadFromString(merged, strict)->AsMapping()->GetObj(u"u"_s)->GetObjectInt(u"x"_s), 2);
-  ExpectErrors({{u"a: 1\nb: 2\na: 3"_s, u"duplicated mapping key : \"a\" at line 3, column 1"_s}}, strict);
+  ExpectErrors({{u"a: 1\nb: 2\na: 3"_s, u"duplicated mapping key : \"a\" at line 3, column 1"_s},
+                {u"? a\n: 1\na: 3"_s, u"duplicated mapping key : \"a\" at line 3, column 1"_s}},
+               strict);
   EXPECT_EQ(ReadAsJSON(u"a: 1\nb: 2\na: 3"_s), u"{\"a\":3,\"b\":2}"_s);
 }
 
@@ -203,6 +206,8 @@ TEST(YamlReading, RefusesWhatItWouldLose) {
        {u"!!int x"_s, u"Unexpected parsing error at line 1, column 7"_s},
        {u"? \n  a\n: b"_s,
         u"complex keys in non flow format are not currently supported at line 2, column 3"_s},
+       {u"? a: b\n? c\n: d"_s,
+        u"complex keys in non flow format are not currently supported at line 3, column 1"_s},
        {u"a: @b"_s, u"Invalid characters in unquoted string: \"@b\" at line 1, column 4"_s},
        {u"a: $(A)"_s, u"Invalid characters in unquoted string: \"$(A)\" at line 1, column 4"_s},
        {u"%YAML 1.2\n%YAML 1.2\n---"_s,
@@ -273,6 +278,14 @@ TEST(YamlReading, LimitsDepth) {
   };
   EXPECT_FALSE(isTooDeep(aliases(999)));  // and the list around them
   EXPECT_TRUE(isTooDeep(aliases(1000)));
+}
+
+TEST(YamlReading, LimitsMerging) {
+  QString text = u"base: &b {"_s;
+  for (int i = 0; i < 2000; ++i) text += Format(u"k%d: 1, ", i);
+  text = text.chopped(2) + u"}\nlist:\n"_s + u"- <<: *b\n"_s.repeated(501);
+  ExpectErrors(
+      {{text, u"The aliases of the document expand to more than 1000000 values at line 504, column 1"_s}});
 }
 
 TEST(YamlReading, KeepsComments) {

@@ -8,7 +8,9 @@ namespace Tarvo::Yaml {
 constexpr int MaxDepth = 1000;              // of collections, tags, aliases and filters inside each other
 constexpr int MaxIndentLevels = 100;        // of lines, the first one included
 constexpr int MaxAliasedValues = 10000000;  // that a writer writes again because of aliases
+constexpr int MaxMergedValues = 1000000;    // that "<<" copies while a document is read
 
+inline constexpr QStringView MaxAliasesMessage = u"The aliases of the document expand to more than %d values";
 inline const QString MaxDepthMessage = QStringLiteral("Maximum nesting depth exceeded");
 
 }  // namespace Tarvo::Yaml

@@ -274,16 +274,19 @@ TYAMLParser::TValuePtr TYAMLParser::ParseMapping(const TValuePtr& parent, const 
   return mapping;
 }
 
-void TYAMLParser::ParseEntries(const std::shared_ptr<TYAMLMapping>& mapping, int column) {
-  std::unordered_set<QString> keys;  // without those that a merge brought in
+void TYAMLParser::ParseEntries(const std::shared_ptr<TYAMLMapping>& mapping, int column, TKeys keys) {
   do {
     ParseEntry(mapping, column, keys);
     SkipComments();
   } while (IsAtEntry(column));
 }
 
-void TYAMLParser::ParseEntry(const std::shared_ptr<TYAMLMapping>& mapping, int column,
-                             std::unordered_set<QString>& keys) {
+void TYAMLParser::AddKey(TKeys& keys, const QString& key) const {
+  const bool refuseDuplicates = FOptions.GetDuplicateKeyBehavior() == TYAMLDuplicateKeyBehavior::dkError;
+  if (refuseDuplicates && !keys.insert(key).second) Fail(u"duplicated mapping key : \""_s + key + u'"');
+}
+
+void TYAMLParser::ParseEntry(const std::shared_ptr<TYAMLMapping>& mapping, int column, TKeys& keys) {
   const bool isExplicit = FToken.Kind == SetItem;  // "? key", with ": value" on the next line
   if (isExplicit) {
     NextToken();
@@ -293,9 +296,7 @@ void TYAMLParser::ParseEntry(const std::shared_ptr<TYAMLMapping>& mapping, int c
   const QString key = TakeText();
   if (isPlain && FOptions.GetJSONMode()) Fail(u"Object keys must be quoted strings in JSON"_s);
   const bool isMerge = isPlain && key == u"<<";
-  const bool refuseDuplicates = FOptions.GetDuplicateKeyBehavior() == TYAMLDuplicateKeyBehavior::dkError;
-  if (refuseDuplicates && !isMerge && !keys.insert(key).second)
-    Fail(u"duplicated mapping key : \""_s + key + u'"');
+  if (!isMerge) AddKey(keys, key);
   NextToken();
   if (isExplicit) SkipComments();
 
@@ -309,7 +310,13 @@ void TYAMLParser::ParseEntry(const std::shared_ptr<TYAMLMapping>& mapping, int c
   if (!isMerge)
     mapping->AddOrSetValue(key, value);
   else if (value->IsMapping())
-    mapping->MergeMapping(*value->AsMapping());
+    Merge(*mapping, *value->AsMapping());
+}
+
+void TYAMLParser::Merge(TYAMLMapping& mapping, const TYAMLMapping& other) {
+  FMergedValues += other.GetCount();
+  if (FMergedValues > MaxMergedValues) Fail(Format(MaxAliasesMessage, MaxMergedValues));
+  mapping.MergeMapping(other);
 }
 
 TYAMLParser::TValuePtr TYAMLParser::ParseMappingOrSet(const TValuePtr& parent, const TYAMLTag& tag) {
@@ -317,28 +324,34 @@ TYAMLParser::TValuePtr TYAMLParser::ParseMappingOrSet(const TValuePtr& parent, c
   const auto set = std::make_shared<TYAMLSet>(parent, tag);
   AssignPendingComments(*set);
   const TBlock block(*this, FToken);
+  std::vector<TValuePtr> items;
   while (IsAt(SetItem, column)) {
     NextToken();
     if (FToken.StartsLine) Fail(ComplexKeyMessage);
-    const TValuePtr item = ParseValue(set, TPlace::BehindItem);
+    items.push_back(ParseValue(set, TPlace::BehindItem));
     SkipComments();
-    if (IsAt(Colon, column)) return ParseMappingBehindKey(*set, *item, tag, column);
-    set->AddValue(item);
+    if (IsAt(Colon, column)) return ParseMappingBehindKeys(items, *set, tag, column);
   }
+  for (const TValuePtr& item : items) set->AddValue(item);
   return set;
 }
 
 // The last item of what seemed to be a set has a value, so its items are the keys of a mapping.
-TYAMLParser::TValuePtr TYAMLParser::ParseMappingBehindKey(TYAMLSet& earlierKeys, const TYAMLValue& key,
-                                                          const TYAMLTag& tag, int column) {
-  if (!key.IsScalar()) Fail(ComplexKeyMessage);
-  const auto mapping = std::make_shared<TYAMLMapping>(earlierKeys.GetParent(), tag);
-  mapping->SetComments(earlierKeys.GetComments());
-  for (const auto& item : earlierKeys.GetItems()) mapping->AddOrSetValue(item->AsString(), MakeNull(mapping));
+TYAMLParser::TValuePtr TYAMLParser::ParseMappingBehindKeys(const std::vector<TValuePtr>& items,
+                                                           const TYAMLSet& set, const TYAMLTag& tag,
+                                                           int column) {
+  const auto mapping = std::make_shared<TYAMLMapping>(set.GetParent(), tag);
+  mapping->SetComments(set.GetComments());
+  TKeys keys;
+  for (const TValuePtr& key : items) {
+    if (!key->IsScalar()) Fail(ComplexKeyMessage);
+    AddKey(keys, key->AsString());
+    mapping->AddOrSetValue(key->AsString(), MakeNull(mapping));
+  }
   NextToken();
-  mapping->AddOrSetValue(key.AsString(), ParseValue(mapping, TPlace::BehindKey));
+  mapping->AddOrSetValue(items.back()->AsString(), ParseValue(mapping, TPlace::BehindKey));
   SkipComments();
-  if (IsAtEntry(column)) ParseEntries(mapping, column);
+  if (IsAtEntry(column)) ParseEntries(mapping, column, std::move(keys));
   return mapping;
 }
 

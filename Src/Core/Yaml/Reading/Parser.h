@@ -24,6 +24,7 @@ class TYAMLParser {
 
  private:
   using TValuePtr = std::shared_ptr<TYAMLValue>;
+  using TKeys = std::unordered_set<QString>;  // of one mapping, without those that a merge brought in
 
   // Where a value stands. Behind a key, a sequence may begin in the key's own column.
   enum class TPlace { Root, BehindKey, BehindItem, InBrackets };
@@ -60,11 +61,12 @@ class TYAMLParser {
   TValuePtr ParseSequence(const TValuePtr& parent, const TYAMLTag& tag);
   TValuePtr ParseMapping(const TValuePtr& parent, const TYAMLTag& tag, const TYAMLToken& first);
   TValuePtr ParseMappingOrSet(const TValuePtr& parent, const TYAMLTag& tag);
-  TValuePtr ParseMappingBehindKey(TYAMLSet& earlierKeys, const TYAMLValue& key, const TYAMLTag& tag,
-                                  int column);
-  void ParseEntries(const std::shared_ptr<TYAMLMapping>& mapping, int column);
-  void ParseEntry(const std::shared_ptr<TYAMLMapping>& mapping, int column,
-                  std::unordered_set<QString>& keys);
+  TValuePtr ParseMappingBehindKeys(const std::vector<TValuePtr>& items, const TYAMLSet& set,
+                                   const TYAMLTag& tag, int column);
+  void ParseEntries(const std::shared_ptr<TYAMLMapping>& mapping, int column, TKeys keys = {});
+  void ParseEntry(const std::shared_ptr<TYAMLMapping>& mapping, int column, TKeys& keys);
+  void Merge(TYAMLMapping& mapping, const TYAMLMapping& other);
+  void AddKey(TKeys& keys, const QString& key) const;
 
   TValuePtr ParseFlowSequence(const TValuePtr& parent, const TYAMLTag& tag);
   void ParseFlowItems(TYAMLSequence& sequence);
@@ -85,6 +87,7 @@ class TYAMLParser {
   QString FRecentTexts[1024];
   std::vector<QString> FPendingComments;  // for the next collection, but for the first root
   bool FIsDocumentLevel = true;           // until a collection below a root has begun
+  qsizetype FMergedValues = 0;
   int FDepth = 0;
   int FDeepest = 0;  // that was reached since the last anchor
 };

@@ -10,7 +10,7 @@ TWriteLimits::TStep::TStep(TWriteLimits& limits, const TYAMLValue& parent, const
   if (value.IsCollection() && FLimits.FDepth >= MaxDepth) throw EException(MaxDepthMessage);
   const bool isWrittenAgain = FIsAliased || FLimits.FAliasDepth > 0;
   if (isWrittenAgain && ++FLimits.FAliasedValues > MaxAliasedValues)
-    throw EException(Format(u"The aliases of the document expand to more than %d values", MaxAliasedValues));
+    throw EException(Format(MaxAliasesMessage, MaxAliasedValues));
   ++FLimits.FDepth;
   if (FIsAliased) ++FLimits.FAliasDepth;
 }
