@@ -181,12 +181,13 @@ TEST_F(UserActions, DescribeThemselves) {
 
 class UserLoops : public UserActions {
  protected:
-  void Load(const QString& currentValue, const QString& items = u"abc"_s) const {
+  void Load(const QString& currentValue,
+            const QString& initialise = u"for (const c of 'abc') IteratorList.Add(c);"_s) const {
     TKQUserActionPackageDef package(u"Test"_s);
     TKQUserActionDef& action = Add(package, u"Each"_s, IteratorAction);
     AddProperty(action, u"Variable"_s, ptString);
     AddProperty(action, u"FailIfNoIterations"_s, ptBoolean);
-    SetScript(action, u"OnInitialiseIterator", u"for (const c of '"_s + items + u"') IteratorList.Add(c);"_s);
+    SetScript(action, u"OnInitialiseIterator", initialise);
     SetScript(action, u"OnGetCurrentValue", currentValue);
     SetScript(action, u"IsVariableCompulsory", u"return true;"_s);
     UserActions::Load(package);
@@ -236,8 +237,15 @@ TEST_F(UserLoops, EndWhereAValueFails) {
   EXPECT_EQ(lines.back(), u"The run has failed."_s);
 }
 
+TEST_F(UserLoops, FailWhereTheirScriptCannotStart) {
+  Load(u"return '';"_s, u"return false;"_s);
+  EXPECT_THAT(
+      Run({u"as.variable = V"_s}),
+      ElementsAre(u"Each"_s, u"  Error: The iterator could not be initialised."_s, u"The run has failed."_s));
+}
+
 TEST_F(UserLoops, SayWhatIsMissing) {
-  Load(u"return '';"_s, {});
+  Load(u"return '';"_s, u"return true;"_s);
   const struct {
     QStringList Properties;
     QString Message;

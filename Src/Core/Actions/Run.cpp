@@ -86,7 +86,7 @@ bool TKQAction::Attempt(const QString& heading, const std::function<void()>& wor
   } catch (...) {
     const QString reason = CurrentExceptionMessage();
     if (!heading.isEmpty()) LogError(heading);
-    LogError(reason);
+    if (!reason.isEmpty()) LogError(reason);
   }
   return false;
 }
