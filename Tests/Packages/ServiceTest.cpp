@@ -198,6 +198,16 @@ TEST_F(ActionPackages, NeedTheirPlugIn) {
   EXPECT_TRUE(Errors[0].startsWith(u"a.pkg: Package associated BPL could not be loaded: "));
 }
 
+TEST_F(ActionPackages, NeedNamesOfTheirOwn) {
+  Write(u"a.pkg"_s, {u"Group"_s, {}, u"A"_s});
+  Services.LoadPackages(Folder.path());
+  EXPECT_THAT(
+      Errors,
+      ElementsAre(u"a.pkg: Action [Group] had the serialize as value of another action : action.Group"_s,
+                  u"a.pkg: Action [] had no ID"_s));
+  EXPECT_EQ(PackageOf(u"A"_s), u"a.pkg"_s);
+}
+
 TEST_F(ActionPackages, CanComeFromStreams) {
   Write(u"a.pkgx"_s, {u"{C6516A51-70C0-4193-A8D8-6A3BFF720BE5}"_s});
   const TActionPackage package =

@@ -8,6 +8,7 @@
 #include "Options/Service.h"
 #include "Packages/List.h"
 #include "Packages/UserOptions.h"
+#include "Serialization/Registry.h"
 #include "Utils/Bitmap.h"
 #include "Utils/Constants.h"
 #include "Utils/Files/Files.h"
@@ -45,6 +46,15 @@ QByteArray LoadIcon(const QString& text) {
   } catch (const EException&) {
   }
   return bitmap;
+}
+
+// Projects tell actions of packages by both.
+void CheckIdentity(const TKQUserActionDef& action) {
+  if (action.ActionID.isEmpty()) throw EException(Format(u"Action [%s] had no ID", action.Name));
+  const TClassInfo* const owner = TSerializationRegistry::FindClass(action.SerializeAs).ClassType;
+  if (owner && std::ranges::find(CustomActionClasses(), owner) == CustomActionClasses().end())
+    throw EException(Format(u"Action [%s] had the serialize as value of another action : %s", action.Name,
+                            action.SerializeAs));
 }
 
 }  // namespace
@@ -316,6 +326,7 @@ bool TKQCustomActionServices::RegisterAction(const TKQUserActionDef& action) con
   const TClassInfo* const actionClass = CustomActionClasses()[size_t(action.ActionImplType)];
   if (!actionClass) return false;
   try {
+    CheckIdentity(action);
     ActionService().RegisterCustomAction({.Name = action.Name,
                                           .Category = action.Category,
                                           .Package = action.FileName,
