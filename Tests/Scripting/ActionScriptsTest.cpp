@@ -111,6 +111,7 @@ TEST_F(ActionScripts, KnowWhatTheActionHasToOffer) {
       {u"KQVars.GetVariable(\"a\")"_s, u"2"_s},
       {u"KQTriggerFiles.Count"_s, u"0"_s},
       {u"WScript.ExpandExpression(\"%a%\")"_s, u"2"_s},
+      {u"Action.Parent.ChildActionCount"_s, u"1"_s},  // a method that is not called
       {u"ExtractFileName(\"/a/b.c\")"_s, u"b.c"_s},
       {u"GetOptionsObject(\"Scripting\").OptionExplicit"_s, u"False"_s}};
   for (const auto& [expression, value] : expressions)
@@ -133,6 +134,11 @@ TEST_F(ActionScripts, MakeAndChangeLists) {
                       u"l = TStringList.Create(); l.Add('a=1'); l.Values('b') = '2'; l.Names(0) = 'zz';\n"
                       "Action.SendLogMessage(l.Count + '|' + l(1) + '|' + l.Names(0), stWarning);"_s),
               HasSubstr("Warning: 2|b=2|a"));
+  EXPECT_THAT(
+      RunWith(VB,
+              u"r = Array(1, 2) : r(1) = \"b\" : Action.LogInfo r(0) & r(1)\n"
+              "Set r = CreateObject(\"Scripting.Dictionary\") : r(\"k\") = 3 : Action.LogInfo r(\"k\")"_s),
+      HasSubstr("Information: 1b\nInformation: 3\n"));
   for (const auto& [language, text] :
        {std::pair(JS, u"StatusMessage.Lines.Add('more'); StatusMessage.Lines(0) += '!';"_s),
         std::pair(

@@ -167,6 +167,9 @@ TEST_F(Automation, Shell) {
   EXPECT_EQ(Run(begin + u"Set p = sh.Exec(\"seq 100000\") : Do While p.Status = 0 : Loop : "
                         "Print Len(p.StdOut.ReadAll)"_s),
             u"588895"_s);
+  EXPECT_EQ(Run(begin + u"sh.CurrentDirectory = \"/\" : Set p = sh.Exec(\"pwd\") : Print p.StdOut.ReadLine, "
+                        "sh.CurrentDirectory, \"<\" & p.StdOut.ReadAll & p.StdErr.ReadAll & \">\""_s),
+            u"/ / <>"_s);
   EXPECT_EQ(Run(begin + u"Set p = sh.Exec(\"sleep 100\") : p.Terminate : Print p.Status, p.ExitCode"_s),
             u"1 137"_s);
 }

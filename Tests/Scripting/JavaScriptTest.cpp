@@ -89,6 +89,7 @@ TEST_F(JavaScript, UsesWhatTheHostKnowsInAnyLetterCase) {
       {u"return same(new Date(2020, 1, 3, 12)).getDate();"_s, 3},
       {u"return same(null);"_s, TVariant::Null()},
       {u"try { fail(); } catch (e) { return e.description + e.number; }"_s, u"Failed!9999"_s},
+      {u"try { throw new Error(5, 'text'); } catch (e) { return e.description + e.number; }"_s, u"text5"_s},
       {u"for (var e = new Enumerator([1, 2]), s = 0; !e.atEnd(); e.moveNext()) s += e.item(); return s;"_s,
        3}};
   for (const auto& [body, result] : cases) EXPECT_EQ(Run(body), result) << body.toStdString();
@@ -129,6 +130,8 @@ TEST_F(JavaScript, LeavesNothingForTheNextScript) {
   Run(u"counter = {valueOf: function () { return 1; }};"_s);
   EXPECT_EQ(MessageOf([&] { Globals->Counter.ToText(); }),
             u"The script of this object has ended, or runs on another thread."_s);
+  EXPECT_NE(Globals->Counter.ToObject()->FindMember(u"valueOf"),
+            TMemberKind::None);  // not the place to raise
 }
 
 TEST_F(JavaScript, ChecksSyntaxWithoutRunningAnything) {

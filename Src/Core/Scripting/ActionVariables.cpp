@@ -39,17 +39,11 @@ TMemberKind TUserVarWrapper::FindMember(QStringView name) const {
                                                                    : TMemberKind::None;
 }
 
-TVariant TUserVarWrapper::Invoke(QStringView name, std::span<TVariant> arguments) {
-  TVariant value;
-  if (const TScriptParam* const param = FindParam(name))
-    value = param->Value;
-  else if (const auto object = FindObject(name))
-    value = object;
-  else if (const auto variable = FindVariable(name))
-    value = variable->GetAsVariant();
-  else
-    throw EScriptError(TScriptErrorNumber::VariableIsUndefined, name.toString());
-  return arguments.empty() ? value : value.ToObject()->Invoke(DefaultMember, arguments);
+TVariant TUserVarWrapper::Invoke(QStringView name, std::span<TVariant>) {
+  if (const TScriptParam* const param = FindParam(name)) return param->Value;
+  if (const auto object = FindObject(name)) return object;
+  if (const auto variable = FindVariable(name)) return variable->GetAsVariant();
+  throw EScriptError(TScriptErrorNumber::VariableIsUndefined, name.toString());
 }
 
 void TUserVarWrapper::Put(QStringView name, std::span<TVariant> arguments) {

@@ -82,18 +82,13 @@ TVariant TTarvoActiveScriptSite::Invoke(QStringView name, std::span<TVariant> ar
   const TFound found = Find(name);
   if (found.Kind == TMemberKind::None)
     throw EScriptError(TScriptErrorNumber::VariableIsUndefined, name.toString());
-  if (found.Owner) return found.Owner->Invoke(name, arguments);
-  return arguments.empty() ? found.Value : found.Value.ToObject()->Invoke(DefaultMember, arguments);
+  return found.Owner ? found.Owner->Invoke(name, arguments) : found.Value;
 }
 
 void TTarvoActiveScriptSite::Put(QStringView name, std::span<TVariant> arguments) {
   const TFound found = Find(name);
-  if (found.Owner)
-    found.Owner->Put(name, arguments);
-  else if (found.Value.GetKind() == TVariant::TKind::Object && arguments.size() > 1)
-    found.Value.ToObject()->Put(DefaultMember, arguments);
-  else
-    throw EScriptError(TScriptErrorNumber::IllegalAssignment, name.toString());
+  if (!found.Owner) throw EScriptError(TScriptErrorNumber::IllegalAssignment, name.toString());
+  found.Owner->Put(name, arguments);
 }
 
 std::vector<QString> TTarvoActiveScriptSite::GetMemberNames() const {

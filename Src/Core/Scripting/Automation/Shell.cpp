@@ -32,6 +32,7 @@ TVariant TShellEnvironment::GetItems() const {
 }
 
 void TShell::Describe(TClass<TShell, TAutomationObject>& c) {
+  c.Property("CurrentDirectory", &TShell::GetCurrentDirectory, &TShell::SetCurrentDirectory);
   c.Method("Environment", &TShell::GetEnvironment).Parameters({"kind"}).Optional(1);
   c.Method("Exec", &TShell::Exec).Parameters({"command"});
   c.Method("ExpandEnvironmentStrings", &TShell::ExpandEnvironmentStrings).Parameters({"text"});
@@ -47,6 +48,10 @@ int TShell::Run(const QString& command, const TVariant&, bool wait) const {
 
 std::shared_ptr<TShellProgram> TShell::Exec(const QString& command) const {
   return New<TShellProgram>(ExpandEnvironmentStrings(command), FContext);
+}
+
+void TShell::SetCurrentDirectory(const QString& folder) {
+  if (!FContext->SetCurrentDir(folder)) throw EScriptError(TScriptErrorNumber::PathNotFound, folder);
 }
 
 // What names no variable stays as it is.

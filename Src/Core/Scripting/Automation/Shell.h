@@ -34,6 +34,8 @@ class TShell : public TAutomationObject {
   int Run(const QString& command, const TVariant& windowStyle, bool wait) const;
   std::shared_ptr<TShellProgram> Exec(const QString& command) const;
   QString ExpandEnvironmentStrings(const QString& text) const;
+  QString GetCurrentDirectory() const { return FContext->GetCurrentDir(); }
+  void SetCurrentDirectory(const QString& folder);
   // There is one set of variables, whichever is asked for: "Process", "System", "User" or "Volatile".
   std::shared_ptr<TShellEnvironment> GetEnvironment(const QString& kind) const;
 

@@ -87,6 +87,7 @@ class TShellProgram::TSource : public ITextSource {
   TSource(const std::shared_ptr<TConversation>& conversation, TStream stream)
       : FConversation(conversation), FStream(stream) {}
   bool ReadMore(QString& text) override { return FConversation->ReadMore(FStream, text); }
+  bool MayBeEmpty() const override { return true; }
 
  private:
   const std::shared_ptr<TConversation> FConversation;

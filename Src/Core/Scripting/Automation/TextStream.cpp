@@ -21,6 +21,7 @@ class TFileSource : public ITextSource {
     text += std::exchange(FText, {});
     return false;
   }
+  bool MayBeEmpty() const override { return false; }
 
  private:
   QString FText;
@@ -139,7 +140,7 @@ QString TTextStream::ReadLine() {
 }
 
 QString TTextStream::ReadAll() {
-  if (!Has(1)) throw EScriptError(InputPastEndOfFile);
+  if (!Has(1) && !FSource->MayBeEmpty()) throw EScriptError(InputPastEndOfFile);
   while (Has(FText.size() - FNext + 1)) continue;
   return Take(FText.size());
 }

@@ -11,6 +11,8 @@ class ITextSource {
   virtual ~ITextSource() = default;
   // Adds what comes next. False when nothing will follow.
   virtual bool ReadMore(QString& text) = 0;
+  // A program may well write nothing, while a script that reads all of a file expects a text.
+  virtual bool MayBeEmpty() const = 0;
 };
 
 // Where a text stream writes to. Everything raises when it fails.

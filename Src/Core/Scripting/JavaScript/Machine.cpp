@@ -44,6 +44,7 @@ class TJavaScriptMachine::TScriptObject : public IDispatch {
   TScriptObject(const TJavaScriptMachine& machine, size_t place) : FMachine(machine.FSelf), FPlace(place) {}
 
   TMemberKind FindMember(QStringView name) const override {
+    if (!FindMachine()) return TMemberKind::Property;  // whose use says what is wrong
     const TUse use(*this);
     if (name == DefaultMember) return TMemberKind::Method;
     const QJSValue member = use.Value.property(name.toString());
@@ -84,14 +85,16 @@ class TJavaScriptMachine::TScriptObject : public IDispatch {
 
  private:
   struct TUse {
-    explicit TUse(const TScriptObject& object) {
-      if (std::this_thread::get_id() == object.FThread) Machine = object.FMachine.lock();
+    explicit TUse(const TScriptObject& object) : Machine(object.FindMachine()) {
       if (!Machine) throw EException(u"The script of this object has ended, or runs on another thread."_s);
       Value = Machine->FValues[object.FPlace];
     }
-    std::shared_ptr<TJavaScriptMachine> Machine;
+    const std::shared_ptr<TJavaScriptMachine> Machine;
     QJSValue Value;
   };
+  std::shared_ptr<TJavaScriptMachine> FindMachine() const {
+    return std::this_thread::get_id() == FThread ? FMachine.lock() : nullptr;
+  }
 
   const std::weak_ptr<TJavaScriptMachine> FMachine;
   const size_t FPlace;
@@ -271,7 +274,9 @@ TVariant TJavaScriptMachine::FromScript(const QJSValue& value) {
     return isInteger ? TVariant(qint32(number)) : TVariant(number);
   }
   if (value.isDate()) return TDateTime::FromQt(value.toDateTime());
-  const int number = FNumberOf.call({value}).toInt();
+  const QJSValue target = Check(FNumberOf.call({value}), {}, {});
+  if (target.isArray()) return FromScript(target.property(0));  // the result of a method
+  const int number = target.toInt();
   if (number == 0) return FGlobals;
   if (number > 0) return FLent[size_t(number - FFirstNumber)].Object;
   FValues.push_back(value);

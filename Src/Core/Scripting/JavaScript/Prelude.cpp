@@ -12,12 +12,18 @@ const QString JavaScriptPrelude = QStringLiteral(R"js(
   const Target = Symbol('target');
   const targetOf = (value) => value === null || value === undefined ? undefined : value[Target];
 
+  // A method that is not called means its result, as it does for other languages: Action.Parent.Description.
   const methodOf = (object, member) => {
-    const own = {object, member};
+    let result;
+    const own = {object, member, get result() { return (result = result || [host.call(object, member, [])])[0]; }};
     return new Proxy(() => {}, {
-      get: (target, name) => name === Target ? own : Reflect.get(target, name),
+      get: (target, name) => {
+        if (name === Target) return own;
+        if (name === Symbol.toPrimitive) return () => own.result;
+        return name in target ? Reflect.get(target, name) : own.result[name];
+      },
       set: (target, name) => { throw new TypeError(member + '.' + String(name) + ' cannot be set'); },
-      apply: (target, self, values) => host.call(object, member, values)
+      apply: (target, self, values) => result ? result[0](...values) : host.call(object, member, values)
     });
   };
 
@@ -25,9 +31,10 @@ const QString JavaScriptPrelude = QStringLiteral(R"js(
     const own = {object, member: ''};
     const methods = Object.create(null);
     const read = (name) => {
-      if (name in methods) return methods[name];
-      const value = host.read(object, name);
-      return value === method ? methods[name] = methodOf(object, name) : value;
+      const value = name in methods ? method : host.read(object, name);
+      if (value !== method) return value;
+      methods[name] = true;
+      return methodOf(object, name);
     };
     return new Proxy(() => {}, {
       get: (target, name) => {
@@ -71,6 +78,15 @@ const QString JavaScriptPrelude = QStringLiteral(R"js(
     this.ubound = () => items.length - 1;
   });
   define(Date.prototype, 'getVarDate', function () { return this; });
+  const BuiltInError = Error;
+  define(global, 'Error', function Error(...values) {  // also Error(number, description)
+    const hasNumber = typeof values[0] === 'number' && values.length > 1;
+    const error = Reflect.construct(BuiltInError, hasNumber ? values.slice(1) : values, new.target || Error);
+    if (hasNumber) define(error, 'number', values[0]);
+    return error;
+  });
+  Error.prototype = BuiltInError.prototype;
+  define(Error.prototype, 'constructor', Error);
   Object.defineProperty(Error.prototype, 'description', {
     get() { return this.message; },
     set(value) { define(this, 'description', value); },
@@ -142,7 +158,10 @@ const QString JavaScriptPrelude = QStringLiteral(R"js(
   ownCount = Reflect.ownKeys(global).length;
   return {
     objectOf, expose, remember, clean, names: Object.keys(names),
-    numberOf: (value) => { const target = targetOf(value); return target && target.member === '' ? target.object : -1; },
+    numberOf: (value) => {
+      const target = targetOf(value);
+      return !target ? -1 : target.member === '' ? target.object : [target.result];
+    },
     prepare: (callee, values) => { work = () => callee(...values); }
   };
 })

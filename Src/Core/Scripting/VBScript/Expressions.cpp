@@ -268,8 +268,10 @@ std::optional<TValue> TName::CallNamed(TFrame& frame, const TArguments& argument
   if (FGlobal.Procedure) return frame.Machine.Call(*FGlobal.Procedure, nullptr, frame, arguments);
   if (FGlobal.BuiltIn) return CallBuiltIn(frame, *FGlobal.BuiltIn, arguments);
   const std::shared_ptr<IDispatch>& host = frame.Machine.GetHost();
-  if (host && host->FindMember(FName) != TMemberKind::None)
-    return CallMember(frame, host, FName, arguments, FName);
+  const TMemberKind kind = host ? host->FindMember(FName) : TMemberKind::None;
+  if (kind == TMemberKind::Property && !arguments.empty())  // of what the host's variable holds
+    return GetItem(frame, CallMember(frame, host, FName, {}, FName), arguments, FName);
+  if (kind != TMemberKind::None) return CallMember(frame, host, FName, arguments, FName);
   if (FMustBeDeclared) throw EScriptError(VariableIsUndefined, FName);
   return {};
 }
@@ -313,7 +315,13 @@ void TName::Assign(TFrame& frame, const TArguments& indices, TValue value, bool 
   if (FGlobal.Procedure || FGlobal.BuiltIn) throw EScriptError(IllegalAssignment, FName);
   const std::shared_ptr<IDispatch>& host = frame.Machine.GetHost();
   if (!host || host->FindMember(FName) == TMemberKind::None) throw EScriptError(VariableIsUndefined, FName);
-  SetMember(frame, host, FName, indices, std::move(value), isObject, FName);
+  if (!indices.empty()) {
+    TValue holder = CallMember(frame, host, FName, {}, FName);
+    SetItem(frame, holder, indices, std::move(value), isObject, FName);
+    if (holder.IsObject()) return;
+    value = std::move(holder);
+  }
+  SetMember(frame, host, FName, {}, std::move(value), isObject, FName);
 }
 
 QString TMember::GetText() const {

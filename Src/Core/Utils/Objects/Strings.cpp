@@ -44,30 +44,57 @@ void TStrings_Wrapper::Describe(TClass<TStrings_Wrapper, TObject>& c) {
   c.Method("Insert", &T::Insert).Parameters({"Index", "S"});
 }
 
-TStringList TStrings_Wrapper::GetItems() const {
-  return FProperty ? TStringList::FromText(FProperty->GetText(*FOwner)) : FItems;
-}
-
-void TStrings_Wrapper::SetItems(TStringList items) {
-  if (FProperty)
-    FProperty->SetText(*FOwner, items.GetText());
-  else
-    FItems = std::move(items);
+template <class F>
+auto TStrings_Wrapper::Read(F read) const {
+  return FProperty ? read(TStringList::FromText(FProperty->GetText(*FOwner))) : read(FItems);
 }
 
 template <class F>
 void TStrings_Wrapper::Change(F change) {
-  TStringList items = GetItems();
+  if (!FProperty) return change(FItems);
+  TStringList items = TStringList::FromText(FProperty->GetText(*FOwner));
   change(items);
-  SetItems(std::move(items));
+  FProperty->SetText(*FOwner, items.GetText());
+}
+
+QString TStrings_Wrapper::GetText() const {
+  return Read([this](const TStringList& items) { return items.GetText(FLineBreak); });
+}
+
+void TStrings_Wrapper::SetText(const QString& text) {
+  Change([&](TStringList& items) { items = TStringList::FromText(text, FLineBreak); });
+}
+
+QString TStrings_Wrapper::GetDelimitedText() const {
+  return Read([this](const TStringList& items) { return items.GetDelimitedText(FDelimiter, FQuoteChar); });
 }
 
 void TStrings_Wrapper::SetDelimitedText(const QString& text) {
   Change([&](TStringList& items) { items.SetDelimitedText(text, FDelimiter, FQuoteChar); });
 }
 
+QString TStrings_Wrapper::GetCommaText() const {
+  return Read([](const TStringList& items) { return items.GetDelimitedText(); });
+}
+
 void TStrings_Wrapper::SetCommaText(const QString& text) {
   Change([&](TStringList& items) { items.SetDelimitedText(text); });
+}
+
+qsizetype TStrings_Wrapper::GetCount() const {
+  return Read([](const TStringList& items) { return std::ssize(items); });
+}
+
+qsizetype TStrings_Wrapper::IndexOf(const QString& value) const {
+  return Read([&](const TStringList& items) { return items.IndexOf(value); });
+}
+
+qsizetype TStrings_Wrapper::IndexOfName(const QString& name) const {
+  return Read([&](const TStringList& items) { return items.IndexOfName(name, FSeparator); });
+}
+
+void TStrings_Wrapper::Clear() {
+  Change([](TStringList& items) { items.clear(); });
 }
 
 void TStrings_Wrapper::Add(const QString& value) {
@@ -92,14 +119,16 @@ TMemberKind TStrings_Wrapper::FindMember(QStringView name) const {
 TVariant TStrings_Wrapper::Invoke(QStringView name, std::span<TVariant> arguments) {
   const TItemMember member = FindItemMember(name);
   if (member == TItemMember::None) return TObject::Invoke(name, arguments);
-  const TStringList items = GetItems();
-  if (name.isEmpty() && arguments.empty()) return items.GetText();  // the value of the list itself
+  if (name.isEmpty() && arguments.empty())  // the value of the list itself
+    return Read([](const TStringList& items) { return items.GetText(); });
   if (arguments.size() != 1) throw EException(Format(u"%s expects 1 parameter", ItemMembers[size_t(member)]));
-  if (member == TItemMember::Values) return items.GetValue(arguments[0].ToText(), FSeparator);
-  const QString& item = items[CheckIndex(arguments[0].ToInt64(), items.size())];
-  if (member == TItemMember::Strings) return item;
-  const qsizetype end = item.indexOf(FSeparator);
-  return end < 0 ? QString() : member == TItemMember::Names ? item.first(end) : item.mid(end + 1);
+  return Read([&](const TStringList& items) -> QString {
+    if (member == TItemMember::Values) return items.GetValue(arguments[0].ToText(), FSeparator);
+    const QString& item = items[CheckIndex(arguments[0].ToInt64(), items.size())];
+    if (member == TItemMember::Strings) return item;
+    const qsizetype end = item.indexOf(FSeparator);
+    return end < 0 ? QString() : member == TItemMember::Names ? item.first(end) : item.mid(end + 1);
+  });
 }
 
 void TStrings_Wrapper::Put(QStringView name, std::span<TVariant> arguments) {

@@ -15,32 +15,32 @@ class TStrings_Wrapper : public TObject {
   TStrings_Wrapper(std::shared_ptr<TObject> owner, const TPropertyInfo& property)
       : FOwner(std::move(owner)), FProperty(&property) {}
 
-  TStringList GetItems() const;
-  void SetItems(TStringList items);
-
   TMemberKind FindMember(QStringView name) const override;
   TVariant Invoke(QStringView name, std::span<TVariant> arguments) override;
   void Put(QStringView name, std::span<TVariant> arguments) override;
   std::vector<QString> GetMemberNames() const override;
 
  private:
+  // Scripts add and read thousands of items one by one, so a list of their own is not copied for that.
+  template <class F>
+  auto Read(F read) const;
   template <class F>
   void Change(F change);
 
-  QString GetText() const { return GetItems().GetText(FLineBreak); }
-  void SetText(const QString& text) { SetItems(TStringList::FromText(text, FLineBreak)); }
-  QString GetDelimitedText() const { return GetItems().GetDelimitedText(FDelimiter, FQuoteChar); }
+  QString GetText() const;
+  void SetText(const QString& text);
+  QString GetDelimitedText() const;
   void SetDelimitedText(const QString& text);
-  QString GetCommaText() const { return GetItems().GetDelimitedText(); }
+  QString GetCommaText() const;
   void SetCommaText(const QString& text);
-  qsizetype GetCount() const { return std::ssize(GetItems()); }
+  qsizetype GetCount() const;
 
   void Add(const QString& value);
   void Insert(qsizetype index, const QString& value);
   void Delete(qsizetype index);
-  void Clear() { SetItems({}); }
-  qsizetype IndexOf(const QString& value) const { return GetItems().IndexOf(value); }
-  qsizetype IndexOfName(const QString& name) const { return GetItems().IndexOfName(name, FSeparator); }
+  void Clear();
+  qsizetype IndexOf(const QString& value) const;
+  qsizetype IndexOfName(const QString& name) const;
 
   TStringList FItems;
   const std::shared_ptr<TObject> FOwner;
