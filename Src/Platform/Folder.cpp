@@ -2,6 +2,7 @@
 
 #include <QFile>
 #include <dirent.h>
+#include <errno.h>
 #include <fcntl.h>
 #include <string.h>
 #include <sys/stat.h>
@@ -15,6 +16,7 @@ struct TFolderReader::TStream {
   }
 
   DIR* const Folder;
+  const int Error = Folder ? 0 : errno;
   const dirent* Entry = nullptr;
 };
 
@@ -25,6 +27,11 @@ TFolderReader::TIdentity TFolderReader::GetIdentity() const {
   struct stat found {};
   if (!FStream->Folder || fstat(dirfd(FStream->Folder), &found) != 0) return {};
   return {found.st_dev, found.st_ino};
+}
+
+QString TFolderReader::GetError() const {
+  const int error = FStream->Error;
+  return error == 0 || error == ENOENT || error == ENOTDIR ? QString() : qt_error_string(error);
 }
 
 bool TFolderReader::Next() {

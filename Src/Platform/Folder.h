@@ -39,6 +39,7 @@ class TFolderReader {
     bool operator==(const TIdentity&) const = default;
   };
   TIdentity GetIdentity() const;
+  QString GetError() const;  // why it cannot be read; none also where there is no such folder
 
   bool Next();  // false at the end
   QString GetName() const;

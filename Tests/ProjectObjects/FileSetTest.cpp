@@ -1,6 +1,7 @@
 // Which files a file set finds, in which order, and how they are read.
 #include <QDir>
 #include <QTemporaryDir>
+#include <sys/fsuid.h>
 #include <sys/stat.h>
 #include <utime.h>
 
@@ -153,6 +154,21 @@ TEST_F(FileSet, FollowsLinksButNeverInCircles) {
   EXPECT_THAT(FindWith(u"*.txt"_s, true, {}), ElementsAre(u"gone.txt"_s, u"link/a.txt"_s, u"real/a.txt"_s));
   Files->SetBaseDirectory(u"/no/such/folder"_s);
   EXPECT_THAT(Refresh(), ElementsAre());
+}
+
+TEST_F(FileSet, SaysWhatItCannotRead) {
+  Make({u"a"_s, u"closed/b"_s});
+  const auto setMode = [&](const QString& folder, mode_t mode) {
+    return chmod(QFile::encodeName(Path(folder)).constData(), mode);
+  };
+  ASSERT_EQ(setMode(u"."_s, 0755) + setMode(u"closed"_s, 0), 0);
+  const int user = setfsuid(65534);  // root may read everything
+  EXPECT_THAT(FindWith(u"*"_s, true, {}), ElementsAre(u"a"_s));
+  setfsuid(user);
+  EXPECT_EQ(setMode(u"closed"_s, 0700), 0);
+  EXPECT_THAT(Action.Log, testing::Contains(testing::Property(
+                              &QString::toStdString, testing::StartsWith("Warning: The folder " +
+                                                                         Path(u"closed"_s).toStdString()))));
 }
 
 TEST_F(FileSet, SortsAndKeepsTheOrderOfEqualFiles) {

@@ -149,28 +149,29 @@ void TKQFileSetObject::Rebuild(F work) {
 void TKQFileSetObject::RefreshFileSet(IKQActionInternal& action) {
   Rebuild([&](QString& baseDirectory, TFileList& files) {
     if (!Prepare(action, baseDirectory)) throw EException(u"Failed to prepare FileSet."_s);
-    const auto isStopped = [&] { return action.IsStopSignalled(); };
-    Scan(baseDirectory, isStopped, files);
-    if (!isStopped()) Sort(files);
+    Scan(baseDirectory, &action, files);
+    if (!action.IsStopSignalled()) Sort(files);
   });
 }
 
 void TKQFileSetObject::Refresh() {
-  Rebuild([&](const QString& baseDirectory, TFileList& files) {
-    Scan(
-        baseDirectory, [] { return false; }, files);
-  });
+  Rebuild([&](const QString& baseDirectory, TFileList& files) { Scan(baseDirectory, nullptr, files); });
 }
 
-void TKQFileSetObject::Scan(const QString& baseDirectory, const std::function<bool()>& isStopped,
-                            TFileList& files) const {
+void TKQFileSetObject::Scan(const QString& baseDirectory, IKQActionInternal* action, TFileList& files) const {
   if (baseDirectory.isEmpty()) return;  // the set has never been prepared
   ScanFiles({.BaseDirectory = baseDirectory,
              .Patterns = *FPatternList,
              .ExcludePatterns = *FExcludePatternList,
              .Filters = *FFilterList,
              .RecurseHiddenSystem = FRecurseHiddenSystem,
-             .IsStopRequested = isStopped},
+             .IsStopRequested = [=] { return action && action->IsStopSignalled(); },
+             .ReportUnreadable =
+                 [=](const QString& folder, const QString& error) {
+                   if (action)
+                     action->SendMessage(Format(u"The folder %s cannot be read : %s", folder, error),
+                                         TStatusTag::Warning);
+                 }},
             files);
 }
 

@@ -72,7 +72,7 @@ class TKQFileSetObject : public TProjectObject {
   template <class F>
   void Rebuild(F work);
   bool Prepare(IKQActionInternal& action, QString& baseDirectory);
-  void Scan(const QString& baseDirectory, const std::function<bool()>& isStopped, TFileList& files) const;
+  void Scan(const QString& baseDirectory, IKQActionInternal* action, TFileList& files) const;
   void Sort(TFileList& files) const;
 
   // For scripts.

@@ -54,6 +54,7 @@ class TPatternScan {
   TListing ReadFolder(const QString& folder) {
     const QString path = FRoot + folder;
     TFolderReader reader(path);
+    if (const QString error = reader.GetError(); !error.isEmpty()) FScan.ReportUnreadable(path, error);
     TListing listing{.Identity = reader.GetIdentity()};
     if (std::ranges::find(FWay, listing.Identity) != FWay.end()) return listing;  // a link leads back up
     const bool isListed = IsFolderListed(FItem, folder, FIsRecursive);

@@ -25,6 +25,7 @@ struct TFileSetScan {
   const TKQFileSetFilterList& Filters;
   bool RecurseHiddenSystem;
   std::function<bool()> IsStopRequested;
+  std::function<void(const QString& folder, const QString& error)> ReportUnreadable;
 };
 
 // The order of what stands in one folder.
