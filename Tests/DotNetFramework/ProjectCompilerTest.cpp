@@ -237,6 +237,8 @@ TEST_F(ProjectCompilers, DoNotRunWithoutAWholeProject) {
       {CSharp, u"a.csproj"_s, withConfigs("<Config Name='x'/>"),
        u"  Error: Configuration : debug - not found in project file"_s},
       {CSharp, u"a.csproj"_s, withConfigs("<Config Name='Debug'/>"), u"  Error: No Files to compile!"_s},
+      {CSharp, u"a.csproj"_s, Project("CSHARP", "", "OutputPath='D:\\out\\'"),
+       u"  Error: Unable to create output directory : D:\\out\\"_s},
       {Basic, u"a.vbproj"_s, Project("VisualBasic", "", ""), u"  Error: Error loading compiler setttings!"_s},
       {CSharp, u"a.csproj"_s,
        Project("CSHARP", "", "", "<References><Reference Project='{1}' Name='B'/></References>"),

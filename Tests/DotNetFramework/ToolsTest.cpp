@@ -113,7 +113,7 @@ TEST_F(DotNetTools, GetTheirArguments) {
        {u"/publicClass"_s, u"/compile"_s, u"a.resx"_s, u"b c.resx"_s}},
       {u"al.exe"_s,
        u"al"_s,
-       {u"options = \"%FILES%\""_s, u"startdir = \"/\""_s},
+       {u"options = \"%FILES%\""_s, u"startdir = \" \\\"/\\\" \""_s},
        {u"a"_s, u"b.il"_s, u"c.il"_s}}};
   const std::vector<TVariableDefinition> variables = {
       {.Name = u"FILES"_s, .DefaultValue = u"a b.il\r\n\r\nc.il"_s}};

@@ -120,7 +120,7 @@ bool TKQExecuteAbstractAction::BuildCommandLine(TCommandLine& line) {
 // None when the program cannot run, which is in the log then.
 std::shared_ptr<TKQProcess> TKQExecuteAbstractAction::PrepareProcess(TCommandLine& line) {
   const QString folder = WithHeading<EException>(u"Failed to get starting directory : "_s, [this] {
-    return Trim(GetStartingDir(FExecutable)).toString();
+    return StripQuotes(Trim(GetStartingDir(FExecutable)).toString());
   });
   if (!folder.isEmpty() && !TPathUtils::DirectoryExists(folder))
     throw EFailAction(u"Error: The specified starting directory does not exist."_s);
