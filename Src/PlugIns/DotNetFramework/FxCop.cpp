@@ -367,7 +367,7 @@ class TFrameFxCopOptions : public TFxCopFrame {
  public:
   TFrameFxCopOptions() : TFxCopFrame("Options") {
     Text("OutputFilename", "Output filename:")
-        .Button(OpenFile("Report files (*.xml)|*.xml|All files (*.*)|*.*"));
+        .Button(SaveFile("Report files (*.xml)|*.xml|All files (*.*)|*.*"));
     Text("PlatformFolder", "Platform folder:")
         .Button(SelectFolder(
             "Select the folder containing the mscorlib.dll used when compiling the target assemblies:"));

@@ -186,7 +186,7 @@ class TSandCastleMRefBuilderFrame : public TPropertyPage {
     Radio("UseInputFileSet", true, "Use FileSet");
     DropDown("InputFileSetName", "").Names(FileSetNames).OrNone().EnabledWhen("UseInputFileSet", true);
     Heading("Output file");
-    Text("OutputFile", "Output file").Button(OpenFile());
+    Text("OutputFile", "Output file").Button(SaveFile());
   }
 };
 
@@ -229,7 +229,7 @@ class TSandCastleXslTransformFrame : public TPropertyPage {
   TSandCastleXslTransformFrame() : TPropertyPage("XslTransform Options") {
     Heading("File locations");
     Text("InputFile", "Input file").Button(OpenFile(XMLFiles));
-    Text("OutputFile", "Output file").Button(OpenFile(XMLFiles));
+    Text("OutputFile", "Output file").Button(SaveFile(XMLFiles));
     Entry("TransformFiles", "Transform file").Button(OpenFile("Xsl Files (*.xsl)|*.xsl|All Files (*.*)|*.*"));
     Lines("TransformFiles", "Transform files");
   }
