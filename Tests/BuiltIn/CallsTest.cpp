@@ -89,6 +89,20 @@ TEST(RunActionList, StopsTheCallerToo) {
   EXPECT_EQ(log.back(), u"The run has succeeded."_s);
 }
 
+TEST(Calls, AreNotRepeatedWhenTheyStopTheRun) {
+  const QStringList retry = {u"actionlistid = L"_s, u"maxretryattempts = 1"_s};
+  const QString stop = ActionText(u"action.build.stop"_s),
+                fails = ActionText(u"action.outputmonitor"_s, {u"matchstring = Running"_s});
+  for (const QString& action : {ActionText(u"action.target.execute"_s, retry, fails),
+                                ActionText(u"action.group.parallel"_s, retry.mid(1), stop)}) {
+    const std::vector<QString> log = RunLists(
+        {{.Name = u"V"_s}}, List(u"Default"_s, action + SetVariable(u"V"_s, u"1"_s)) + List(u"L"_s, stop));
+    EXPECT_EQ(std::ranges::count(log, u"    Error: Run Stopped"_s), 1);
+    EXPECT_THAT(log, Not(Contains(u"  Information: Variable V set to: 1"_s)));
+    EXPECT_EQ(log.back(), u"The run has failed."_s);
+  }
+}
+
 TEST(RunActionList, SaysWhyNothingRuns) {
   const QString parameter = ActionText(u"target.arg"_s, {u"name = P"_s, u"paramtype = paInteger"_s});
   const struct {
@@ -258,7 +272,7 @@ TEST_F(IncludeProject, FailsForAReason) {
        u"  Error: Error - Variable : [X] does not exist in the included project"_s},
       {Include({Apart, u"runactionlist = Stop"_s, u"maxretryattempts = 1"_s}) + Raise,
        u"    Error: Run Stopped"_s},
-      {Include({Apart, u"runactionlist = Stop"_s, u"ignorefailure = true"_s}) +
+      {Include({Apart, u"runactionlist = Stop"_s, u"ignorefailure = true"_s, u"maxretryattempts = 1"_s}) +
            SetVariable(u"V"_s, u"%ERRORCOUNT% %ORRUNERRORS%"_s),
        u"  Information: Variable V set to: 1 2"_s, u"The run has succeeded."_s},
   };

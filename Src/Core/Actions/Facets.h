@@ -87,12 +87,6 @@ class IKQIncludeProjectAction {
   virtual QString GetProjectFileName() const = 0;
 };
 
-class IKQAsyncGroupAction {
- public:
-  virtual ~IKQAsyncGroupAction() = default;
-  virtual bool GetBuildStopped() const = 0;  // one of its threads has stopped the run
-};
-
 // Limits and definitions.
 
 class IKQTimeoutAction {

@@ -33,7 +33,8 @@ bool TKQAction::TRun::ExecuteWithRetries() {
   const bool isRetriedAsBlock = FAction.GetActionType() == TKQActionType::atTryAction;
   if (!isRetriedAsBlock) FAction.SetRetryCount(0);
   bool result = ExecuteOnce();
-  while (!result && !isRetriedAsBlock && CanGoOn() && IsRetryAllowed()) {
+  // What stops the run is not done again.
+  while (!result && !isRetriedAsBlock && CanGoOn() && !Context->GetBuildStopped() && IsRetryAllowed()) {
     const quint32 retry = FAction.GetRetryCount() + 1;
     FAction.SetRetryCount(retry);
     FAction.LogWarning(Format(u"Retrying action (%d of %d)...", retry, FAction.GetMaxRetryAttempts()));

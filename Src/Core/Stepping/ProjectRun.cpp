@@ -180,6 +180,11 @@ void TProjectRun::NoteCall(const TRunResult& result) {
   state->Lists.back().StopByCall = result.BuildStopped ? std::optional(result) : std::nullopt;
 }
 
+std::optional<TRunResult> TProjectRun::GetStopByCall() const {
+  const auto state = FState.Lock();
+  return state->Lists.empty() ? std::nullopt : state->Lists.back().StopByCall;
+}
+
 std::optional<TRunResult> TProjectRun::TakeStopByCall() {
   return std::exchange(FState.Lock()->Lists.back().StopByCall, std::nullopt);
 }

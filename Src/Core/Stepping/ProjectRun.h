@@ -59,9 +59,10 @@ class TProjectRun {
   std::shared_ptr<TKQAction> GetCurrentAction() const;
   void StateChanged() const;  // the current action permits more than before, or less
 
-  // A called list has ended. When it has stopped the run, its caller learns of it when the calling action has
-  // ended: of a retried one, the last call counts.
+  // What an action has called has ended: a list, or its threads. When that has stopped the run, the list of
+  // the action learns of it when the action has ended.
   void NoteCall(const TRunResult& result);
+  std::optional<TRunResult> GetStopByCall() const;
   std::optional<TRunResult> TakeStopByCall();
 
   // None, or how the last command said to go on: at the next action, or inside of what it calls.

@@ -8,11 +8,10 @@ namespace Tarvo {
 struct TTargetRunner::TStep {
   const std::shared_ptr<TKQAction> Action;
   bool IsSkipped = false;
-  bool HasSucceeded = false;     // it was executed, and succeeded
-  bool GoesOn = true;            // the list does, as if it had succeeded
-  bool HasFailedBefore = false;  // in its BeforeAction script
-  bool StopsRun = false;
-  std::optional<TRunResult> StopByCall;  // a list that the action has called stops the run
+  bool HasSucceeded = false;       // it was executed, and succeeded
+  bool GoesOn = true;              // the list does, as if it had succeeded
+  bool HasFailedBefore = false;    // in its BeforeAction script
+  std::optional<TRunResult> Stop;  // the action stops the run, or what it has called does
 };
 
 }  // namespace Tarvo

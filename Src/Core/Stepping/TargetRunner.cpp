@@ -143,16 +143,12 @@ TTargetRunner::TActionPtr TTargetRunner::RunAction(TStep& step) {
 void TTargetRunner::SetOutcome(TStep& step) {
   TKQAction& action = *step.Action;
   const bool ignores = action.GetIgnoreFailure();
-  step.StopByCall = FSettings.Run->TakeStopByCall();
-  if (step.StopByCall && ignores && IsOfType(step.Action, TKQActionType::atIncludeProjectAction))
-    step.StopByCall.reset();
-  if (IsOfType(step.Action, TKQActionType::atAsyncAction)) {
-    const auto* group = dynamic_cast<const IKQAsyncGroupAction*>(&action);
-    step.StopsRun = group && group->GetBuildStopped();
-  } else {
-    step.StopsRun = step.StopByCall || IsOfType(step.Action, TKQActionType::atStopAction);
-  }
-  step.GoesOn = (step.StopByCall ? step.StopByCall->Success : step.HasSucceeded) || ignores;
+  step.Stop = FSettings.Run->TakeStopByCall();
+  if (ignores && IsOfType(step.Action, TKQActionType::atIncludeProjectAction)) step.Stop.reset();
+  if (IsOfType(step.Action, TKQActionType::atStopAction))
+    step.Stop = TRunResult{.Success = step.HasSucceeded, .Failure = FailureOf(action)};
+  step.GoesOn = (step.Stop ? step.Stop->Success : step.HasSucceeded) || ignores;
+  if (step.Stop) step.Stop->Success = step.GoesOn;
 
   DoAfterScript(step);
   if (!step.HasSucceeded) {
@@ -177,13 +173,10 @@ void TTargetRunner::SetOutcome(TStep& step) {
 // Why the list leaves its order after this action; nothing when it does not.
 std::optional<TDeparture> TTargetRunner::FindDeparture(const TStep& step) {
   if (step.IsSkipped || step.Action->IsComment()) return {};
-  if (step.StopsRun) {
-    TDeparture departure{.Kind = TDeparture::TKind::StopRun,
-                         .Result = step.StopByCall ? step.StopByCall->Success : step.GoesOn};
-    if (!departure.Result)
-      departure.Failure = step.StopByCall ? step.StopByCall->Failure : FailureOf(*step.Action);
-    return departure;
-  }
+  if (step.Stop)
+    return TDeparture{.Kind = TDeparture::TKind::StopRun,
+                      .Failure = step.Stop->Success ? TActionFailure() : step.Stop->Failure,
+                      .Result = step.Stop->Success};
   if (!step.GoesOn)
     return TDeparture{.Kind = TDeparture::TKind::Exception, .Failure = FailureOf(*step.Action)};
   if (!step.HasSucceeded) return {};
@@ -202,7 +195,7 @@ std::optional<TDeparture> TTargetRunner::FindDeparture(const TStep& step) {
 
 TTargetRunner::TActionPtr TTargetRunner::SelectNextAction(TStep& step) {
   TKQAction& action = *step.Action;
-  if (action.GetIsErrorFatal() && action.GetActionStatus() == TKQActionStatus::bsError && !step.StopsRun)
+  if (action.GetIsErrorFatal() && action.GetActionStatus() == TKQActionStatus::bsError && !step.Stop)
     return Fail(action);
   if (auto departure = FindDeparture(step)) {
     if (departure->Kind != TDeparture::TKind::ExitLoop && FBlocks.IsEmpty())

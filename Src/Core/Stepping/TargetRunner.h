@@ -67,14 +67,17 @@ class TTargetRunner : public IKQActionContext, public std::enable_shared_from_th
   bool GetEnableBreakPoints() const override { return FSettings.EnableBreakPoints; }
   bool GetScriptDebuggerEnable() const override { return FSettings.EnableScriptDebugger; }
   bool GetExceptionOccurred() const override { return FBlocks.HasCaughtException(); }
-  bool GetBuildStopped() const override { return FResult.BuildStopped; }
-  bool GetBuildStoppedResult() const override { return !FResult.BuildStopped || FResult.Success; }
+  bool GetBuildStopped() const override { return GetStop().BuildStopped; }
+  bool GetBuildStoppedResult() const override { return !GetBuildStopped() || GetStop().Success; }
   int GetCallDepth() const override { return FSettings.CallDepth; }
 
  private:
   using TActionPtr = std::shared_ptr<TKQAction>;
   enum class TPauseReason { None, FirstAction, BreakPoint, Command };
   struct TStep;
+
+  // What an action has called can have stopped the run while the action itself goes on.
+  TRunResult GetStop() const { return FSettings.Run->GetStopByCall().value_or(FResult); }
 
   // The walk.
   void Walk(TActionPtr next);
