@@ -252,8 +252,10 @@ TEST_F(IncludeProject, SharesVariablesOrDoesNot) {
 
 TEST_F(IncludeProject, FailsForAReason) {
   const QString file = Folder.filePath(u"inner.orp5"_s);
-  WriteInner({}, List(u"Default"_s, ActionText(u"action.comment"_s)) + List(u"L"_s, Raise) +
-                     List(u"Stop"_s, ActionText(u"action.build.stop"_s)));
+  WriteInner(
+      {}, List(u"Default"_s, ActionText(u"action.comment"_s)) + List(u"L"_s, Raise) +
+              List(u"Stop"_s, ActionText(u"action.build.stop"_s)) +
+              List(u"N"_s, Raise, ActionText(u"target.arg"_s, {u"name = N"_s, u"paramtype = paInteger"_s})));
   const struct {
     QString Action, Message, End = u"The run has failed."_s;
   } cases[] = {
@@ -263,6 +265,8 @@ TEST_F(IncludeProject, FailsForAReason) {
       {Include({u"runactionlist = Gone"_s}), u"  Error: Action List [Gone] not found in project"_s},
       {Include(), u"  Warning: Action List [Default] has no runnable actions"_s, u"The run has succeeded."_s},
       {Include({u"runactionlist = L"_s}), u"  Error: Errors  : boom"_s},
+      {Include({u"runactionlist = N"_s}, Parameter(u"N"_s, u"x"_s)),
+       u"  Error: Error running Action List : Variable N Is of Type Integer"_s},
       {Include({Apart}, Parameter(u"X"_s, u"1"_s)),
        u"  Warning: Warning -  Variable : [X] does not exist in the included project"_s,
        u"The run has succeeded."_s},

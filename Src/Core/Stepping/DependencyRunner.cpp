@@ -174,11 +174,7 @@ void TTargetDependencyRunner::FillParams(TTarget& target, const TTargetParamValu
     try {
       SetParam(*parameter, params.GetParameterValueItem(index)->GetValue());
     } catch (...) {
-      const QString message = Mask(CurrentExceptionMessage());
-      SendTargetMessage(target,
-                        Format(u"Error : Setting Parameter [%s] - [%s]", parameter->GetName(), message),
-                        TStatusTag::Error);
-      throw ETargetParameterException(message);
+      Refuse(target, Format(u"Setting Parameter [%s] - ", parameter->GetName()));
     }
   }
 }
@@ -199,10 +195,15 @@ void TTargetDependencyRunner::ResetParams(TTarget& target) {
   try {
     target.GetParameters()->ResetVariables({.ThisNamespaceOnly = true});
   } catch (...) {
-    const QString message = Mask(CurrentExceptionMessage());
-    SendTargetMessage(target, Format(u"Error : Resetting Parameters : [%s]", message), TStatusTag::Error);
-    throw ETargetParameterException(message);
+    Refuse(target, u"Resetting Parameters : "_s);
   }
+}
+
+void TTargetDependencyRunner::Refuse(const TTarget& target, const QString& step) {
+  const QString reason = Mask(CurrentExceptionMessage());
+  SendTargetMessage(target, Format(u"Error : %s[%s]", step, reason), TStatusTag::Error);
+  if (FParentAction) throw EFailAction(u"Error running Action List : "_s + reason);
+  throw ETargetParameterException(reason);
 }
 
 void TTargetDependencyRunner::SetParam(TTargetParameter& parameter, const QString& given) {

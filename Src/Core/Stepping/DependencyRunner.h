@@ -6,7 +6,7 @@
 
 namespace Tarvo {
 
-// A parameter of an action list does not take its value.
+// A parameter of an action list that no action has called does not take its value.
 class ETargetParameterException : public EException {
  public:
   using EException::EException;
@@ -50,6 +50,8 @@ class TTargetDependencyRunner {
 
   void FillParams(TTarget& target, const TTargetParamValueList& params);
   void ResetParams(TTarget& target);
+  // Ends the call for the current exception, which a parameter has raised.
+  [[noreturn]] void Refuse(const TTarget& target, const QString& step);
   void SetParam(TTargetParameter& parameter, const QString& value);
   bool UpdateOutParams(const TTarget& target, const TTargetParamValueList& params);
 
