@@ -14,11 +14,14 @@ void SetRunAsKey(const QString& key);
 template <class T, class Base>
 void TKQAction::DescribeRunAs(TClass<T, Base>& c) {
   c.Property("ImpersonateUser", &TKQAction::FImpersonateUser)
+      .Caption("Enable Run As User")
       .Help("Enable this option to have the action run as a different user.");
-  c.Property("ImpersonateToken", &TKQAction::FImpersonateToken).Encrypted(GetRunAsKey).Secret();
-  c.Property("ImpersonateUserName", &TKQAction::FImpersonateUserName);
-  c.Property("ImpersonateUseNetCredOnly", &TKQAction::FImpersonateUseNetCredOnly);
+  c.Property("ImpersonateToken", &TKQAction::FImpersonateToken).Encrypted(GetRunAsKey).Secret().NotShown();
+  c.Property("ImpersonateUserName", &TKQAction::FImpersonateUserName).Caption("Username");
+  c.Property("ImpersonateUseNetCredOnly", &TKQAction::FImpersonateUseNetCredOnly)
+      .Caption("Use Network Credentials Only");
   c.Property("ExpandImpersonationToken", &TKQAction::FExpandImpersonationToken);
+  c.Section("Run As User", {"ImpersonateUser", "ImpersonateUserName", "ImpersonateUseNetCredOnly"});
 }
 
 }  // namespace Tarvo
