@@ -88,5 +88,22 @@ TEST_F(ExportLog, FindsListsThatRanInParallel) {
   EXPECT_EQ(Output().count(u"Action : "), 3) << Output().toStdString();
 }
 
+// Its actions still belong to it then. The second run is exported twice, since it is a part of the first.
+TEST_F(ExportLog, HasAListThatOneOfItsThreadsRunsAgain) {
+  const QString id = u"{00000000-0000-4000-8000-000000000003}"_s;
+  const QString again = ActionText(u"action.variable.set"_s, {u"variablename = N"_s, u"newvalue = 1"_s}) +
+                        ActionText(u"action.group.parallel"_s, {},
+                                   ActionText(u"action.target.execute"_s, {u"actionlistid = "_s + id}));
+  const QString actions =
+      ActionText(u"action.ifthen"_s, {u"value1 = %N%"_s, u"value2 = 0"_s}, again) +
+      ActionText(u"action.group"_s, {u"description = Last"_s}) +
+      Export({u"exportformat = efText"_s, u"exportfragment = expActionList"_s, u"actionlistid = "_s + id});
+  RunProject({{.Name = u"N"_s, .DefaultValue = u"0"_s}},
+             ActionText(u"project"_s, {},
+                        ActionText(u"target"_s, {u"name = Default"_s, u"targetid = "_s + id},
+                                   ActionText(u"rootaction"_s, {}, actions))));
+  EXPECT_EQ(Output().count(u"Last"_s), 3) << Output().toStdString();
+}
+
 }  // namespace
 }  // namespace Tarvo

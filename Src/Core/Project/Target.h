@@ -107,7 +107,7 @@ class TTarget : public ITarget {
   void Reset();  // before a run
   TTargetState GetStatus() const { return FStatus; }
   void SetStatus(TTargetState status) { FStatus = status; }
-  int GetRunInstance() const { return FRunInstance; }  // how often the list has run
+  int GetRunInstance() const { return FRunInstance; }  // which run of it this is, from 1
   void SetRunInstance(int instance) { FRunInstance = instance; }
   void IncRunInstance() { ++FRunInstance; }
   bool GetIsIncluded() const { return FIsIncluded; }  // it belongs to a project that another one includes

@@ -133,12 +133,11 @@ TRunResult TTargetDependencyRunner::RunTarget(const std::shared_ptr<TTarget>& st
   TRunSettings settings = FSettings;
   const QString id = stored->GetObjectID();
   TTargetsRunning& running = FSettings.Run->GetRunningLists();
-  const bool isRunning = running.IncTargetCallCount(id), isAsync = FSettings.Run->GetIsAsync();
+  const bool isRunning = running.IncTargetCallCount(id);
   const std::shared_ptr<void> ended(nullptr, [&](void*) { running.DecTargetCallCount(id); });
-  if (isRunning || isAsync) {
+  if (isRunning || FSettings.Run->GetIsAsync()) {
     settings.Project = New<TProjectProxy>(FSettings.Project);
     target = stored->Clone(settings.Project, FVariables);
-    if (isAsync) stored->IncRunInstance();
     target->SetRunInstance(stored->GetRunInstance());
   }
   target->GetRootAction()->ResetChildrenAtRuntime(true);

@@ -66,7 +66,7 @@ T TTargetRunner::RecordOf(const TKQAction& action) const {
 
 void TTargetRunner::SendTargetStartMessage() {
   if (FTarget->GetIsPseudoActionList()) return;
-  if (!GetIsAsync()) FTarget->IncRunInstance();
+  FTarget->IncRunInstance();
   Post(TCoreActionListStartMessage{.TargetCurrentID = FTarget->GetObjectID(),
                                    .TargetID = FTarget->GetTargetID(),
                                    .ActionListInstance = FTarget->GetRunInstance(),
