@@ -129,6 +129,7 @@ TEST_F(IniFiles, KeepTheirEncoding) {
       {"\xEF\xBB\xBF[\xC3\xA4]\nx=1", {}, "\xEF\xBB\xBF[\xC3\xA4]\r\nx=2\r\n\r\n"},
       {"[\xC3\xA4]\nx=1", TTextEncoding::Utf8, "\xEF\xBB\xBF[\xC3\xA4]\r\nx=2\r\n\r\n"},
       {"\xEF\xBB\xBF[\xC3\xA4]\nx=1", TTextEncoding::Utf8, "\xEF\xBB\xBF[\xC3\xA4]\r\nx=2\r\n\r\n"},
+      {"[\xE4]\nx=1", TTextEncoding::Utf8, "\xEF\xBB\xBF[\xC3\xA4]\r\nx=2\r\n\r\n"},
   };
   for (const auto& [before, given, after] : cases) {
     TMemIniFile ini(Write(before), given);

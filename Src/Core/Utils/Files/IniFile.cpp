@@ -259,7 +259,9 @@ TStringList TMemIniFile::GetSectionNames() const {
 }
 
 void TMemIniFile::Load() {
-  const std::optional<TTextEncoding> encoding = FDetectsEncoding ? std::nullopt : std::optional(FEncoding);
+  // People save files in other encodings than UTF-8, which then tells from their bytes.
+  std::optional<TTextEncoding> encoding;
+  if (!FDetectsEncoding && FEncoding != TTextEncoding::Utf8) encoding = FEncoding;
   TDecodedText content;
   if (FStream) {
     FStream->seek(0);
