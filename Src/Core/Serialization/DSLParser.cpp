@@ -174,21 +174,16 @@ bool TDSLParser::MatchObjectWithRecovery(const TObjectPtr& parent, const TMember
 
 // Looks ahead, for an object whose name says nothing.
 bool TDSLParser::HasValue(QStringView name) {
-  const QString& content = Lexer().GetContent();
-  const qsizetype start = CurrentToken().GetStartPosition().Offset - 1;
-  const auto findNext = [&](qsizetype from) { return content.indexOf(name, from, Qt::CaseInsensitive); };
-  for (qsizetype place = findNext(start); place >= 0; place = findNext(place + 1)) {
-    TTextReader reader(content.sliced(start, place - start));
-    TDSLLexer lexer(reader);
-    int depth = 0;
-    TDSLTokenKind last = tkLineEnd;
-    for (auto token = lexer.Next(); !token.IsKind(tkEOF); token = lexer.Next()) {
-      if (token.IsKind(tkWhiteSpace)) continue;
-      last = token.GetTokenKind();
-      depth += int(last == tkBegin) - int(last == tkEnd);
-      if (last == tkEnd && depth <= 0) return false;
-    }
-    if (depth == 1 && last == tkLineEnd) return true;
+  TTextReader reader(Lexer().GetContent().sliced(CurrentToken().GetStartPosition().Offset - 1));
+  TDSLLexer lexer(reader);
+  int depth = 0;
+  TDSLTokenKind last = tkLineEnd;
+  for (auto token = lexer.Next(); !token.IsKind(tkEOF); token = lexer.Next()) {
+    if (token.IsKind(tkWhiteSpace)) continue;
+    if (depth == 1 && last == tkLineEnd && SameAscii(token.GetValue(), name)) return true;
+    last = token.GetTokenKind();
+    depth += int(last == tkBegin) - int(last == tkEnd);
+    if (last == tkEnd && depth <= 0) return false;
   }
   return false;
 }
