@@ -186,5 +186,26 @@ TEST_F(Storage, DeletesNothingBehindLinks) {
   EXPECT_FALSE(QFile::exists(File(u"set/sub"_s)));
 }
 
+// A merge of two files can have both.
+TEST(ReadingActions, TakesNoObjectInPlaceOfAnother) {
+  const struct {
+    QString Action, Object;
+  } cases[] = {
+      {u"action.stack-queue.define"_s, ActionText(u"list"_s)},
+      {u"action.target.execute"_s, ActionText(u"target.argvalues"_s, {}, ActionText(u"target.argvalue"_s))},
+      {u"action.project.include"_s,
+       ActionText(u"projectparametercollection"_s, {}, ActionText(u"projectparameter"_s))}};
+  for (const auto& [action, object] : cases) {
+    for (const bool isTwice : {false, true}) {
+      testing::internal::CaptureStderr();
+      RunActions({}, ActionText(action, {u"enabled = false"_s}, isTwice ? object + object : object));
+      EXPECT_EQ(QString::fromUtf8(testing::internal::GetCapturedStderr())
+                    .contains(action + u" cannot take this "_s + object.section(u'\n', 0, 0)),
+                isTwice)
+          << action.toStdString();
+    }
+  }
+}
+
 }  // namespace
 }  // namespace Tarvo

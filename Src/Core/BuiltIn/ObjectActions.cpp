@@ -19,6 +19,7 @@ void TDefineObjectAction::GetChildren(const TSerializeChildProc& proc) const {
 bool TDefineObjectAction::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
   const auto object = std::dynamic_pointer_cast<TProjectObject>(child);
   if (!object || object->GetCategory() != FKind.Category) return TKQAction::AddChildObject(child);
+  if (FObject) return false;
   SetObject(object);
   return true;
 }

@@ -51,8 +51,10 @@ void TIncludeProjectAction::GetChildren(const TSerializeChildProc& proc) const {
 
 bool TIncludeProjectAction::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
   const auto params = std::dynamic_pointer_cast<TProjectParameterCollection>(child);
-  if (params) FParams = params;
-  return params || FParams->AddChildObject(child) || TKQAction::AddChildObject(child);
+  if (!params) return FParams->AddChildObject(child) || TKQAction::AddChildObject(child);
+  if (FParams->GetCount() > 0) return false;
+  FParams = params;
+  return true;
 }
 
 QString TIncludeProjectAction::GetFormattedDescription() const {

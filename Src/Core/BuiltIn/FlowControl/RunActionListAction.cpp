@@ -31,8 +31,10 @@ void TRunActionListAction::GetChildren(const TSerializeChildProc& proc) const {
 
 bool TRunActionListAction::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
   const auto values = std::dynamic_pointer_cast<TTargetParamValueList>(child);
-  if (values) FParamValues = values;
-  return values || TKQAction::AddChildObject(child);
+  if (!values) return TKQAction::AddChildObject(child);
+  if (FParamValues->GetCount() > 0) return false;
+  FParamValues = values;
+  return true;
 }
 
 std::shared_ptr<TTarget> TRunActionListAction::GetActionList() const {
