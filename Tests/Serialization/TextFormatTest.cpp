@@ -165,6 +165,8 @@ TEST_F(TextFormat, ReportsWhatItLeavesOut) {
       {u"cod >\r\nbeginscript\r\nendscript"_s, u"test.item has no value \"cod\" (line 5, character 1)"_s},
       {u"gone\r\nbegin\r\n odd = b\r\n odd\r\n begin\r\n end\r\nend"_s,
        u"class : gone not registered (line 5, character 1)"_s},
+      {u"code >\r\nbeginscript\r\n\uFFFD\r\nendscript"_s,
+       u"There is a character that cannot be read (line 7, character 1)"_s},
       {u"project\r\nbegin\r\nend"_s, u"test.item cannot take this project (line 5, character 1)"_s},
       {u"number = 1\r\nratio = 1\r\nNumber = 1\r\nNumber = 2"_s,
        u"test.item has a second value \"Number\" (line 8, character 1)"_s},

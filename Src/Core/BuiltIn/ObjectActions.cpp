@@ -71,7 +71,8 @@ bool TDefineObjectAction::Execute() {
   if (!FObject)
     throw EFailAction(
         Format(u"%s object is nil - have you set the %s name?", FKind.Name, LowerAscii(FKind.Name)));
-  if (FObjectName.contains(u' ')) throw EFailAction(Format(u"%s names cannot contain spaces.", FKind.TypeName));
+  if (FObjectName.contains(u' '))
+    throw EFailAction(Format(u"%s names cannot contain spaces.", FKind.TypeName));
   return Define();
 }
 

@@ -189,6 +189,12 @@ void TDSLWriter::WriteToStream(IKQProject& project, QIODevice& stream, TTextEnco
 std::shared_ptr<IKQProject> TDSLProjectReader::ReadFromStream(QIODevice& stream,
                                                               const TClassInfo* projectClass) {
   TTextReader reader(stream);
+  const qsizetype unreadable = reader.GetContent().indexOf(QChar::ReplacementCharacter);
+  if (unreadable >= 0) {
+    reader.SetOffset(unreadable + 1);
+    ReportOmission(
+        {TOmission::TKind::Value, {}, u"There is a character that cannot be read"_s, reader.GetPosition()});
+  }
   const auto result = TDSLParser(projectClass).Parse(reader);
   if (!result.Errors.empty()) {
     QString message = u"Error parsing project. Errors Reported: "_s;
