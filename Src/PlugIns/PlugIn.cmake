@@ -1,8 +1,9 @@
-# A plug-in made of the sources and pictures (Images) of the current folder. It stands beside the programs, whose
-# hosts load it there. What follows its name are further libraries that it links.
+# A plug-in made of the sources and pictures (Images) of the current folder and of those in it; what builds below it
+# generate lies deeper. It stands beside the programs, whose hosts load it there. What follows its name are further
+# libraries that it links.
 add_custom_target(PlugIns)
 function(tarvo_plug_in NAME)
-  file(GLOB_RECURSE SOURCES CONFIGURE_DEPENDS *.cpp)
+  file(GLOB SOURCES CONFIGURE_DEPENDS *.cpp */*.cpp)
   add_library(${NAME} MODULE ${SOURCES})
   set_target_properties(${NAME} PROPERTIES PREFIX "" SUFFIX .bpl
                         LIBRARY_OUTPUT_DIRECTORY "${CMAKE_RUNTIME_OUTPUT_DIRECTORY}")
