@@ -247,8 +247,7 @@ class TDemeanorPEFrame : public TPropertyPage {
     const QString assembly = GetText("AssemblyName");
     Propose("OutputFolder", FProposedFolder, ExtractFilePath(assembly) + u"Demeanor"_s);
     Propose("ReportFile", FProposedReport,
-            IncludeTrailingPathDelimiter(GetText("OutputFolder")) +
-                ChangeFileExt(ExtractFileName(assembly), {}) + u"Report.xml"_s);
+            IncludeTrailingPathDelimiter(GetText("OutputFolder")) + GetBaseName(assembly) + u"Report.xml"_s);
   }
 
   void Propose(const char* name, QString& lastProposal, const QString& proposal) {

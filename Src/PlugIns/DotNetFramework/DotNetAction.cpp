@@ -47,6 +47,7 @@ QString GetDefaultSDKVersion() {
 }
 
 QString ToFullPath(const QString& path) { return TPathUtils::ExpandRelativePath(StripQuotes(path), {}); }
+QString GetBaseName(const QString& path) { return ChangeFileExt(ExtractFileName(path), {}); }
 
 TQuoted QuotedAsTyped(const QString& value) {
   return value.contains(u' ') && !value.contains(u'"') ? TQuoted::qtDouble : TQuoted::qtNone;

@@ -30,7 +30,8 @@ class TKQDotNetAction : public TKQExecuteAbstractAction {
   QString GetSDKVersion() const;               // the one that is used
   void SetSDKVersion(const QString& version);  // does nothing as long as the default is used
   bool IsValidSDKVersion(const QString& version) const;
-  QString GetFrameWorkPath() const;  // empty when that version is not installed
+  std::shared_ptr<const TKQDotNetFrameWork> GetFrameWork() const;  // of that version; none: not installed
+  QString GetFrameWorkPath() const;                                // empty when that version is not installed
   QString GetSDKPath() const;
   QString GetSDKTool(const QString& fileName) const;  // its path, whether it is there or not
 
@@ -50,8 +51,6 @@ class TKQDotNetAction : public TKQExecuteAbstractAction {
   TKQDotNetArchitectureVer FArchitecture = TKQDotNetArchitectureVer::ta32;
 
  private:
-  std::shared_ptr<const TKQDotNetFrameWork> GetFrameWork() const;
-
   bool FOverrideSDKDefault = false;
   QString FSDKVersion;
 };
@@ -69,6 +68,7 @@ QString GetOption(QString (T::*option)() const) {
 
 // The whole path of a file, for a tool that starts in another folder. An empty text stays empty.
 QString ToFullPath(const QString& path);
+QString GetBaseName(const QString& path);  // without folder and extension
 
 // For a value as the user types it on a command line: his quotes count, and without any it is one argument.
 TQuoted QuotedAsTyped(const QString& value);

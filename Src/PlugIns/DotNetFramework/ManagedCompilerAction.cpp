@@ -157,7 +157,7 @@ QString TKQManagedCompilerAction::GetResourceName(const QString& file) const {
 // Projects write the assemblies of the framework in any letter case, such as System.XML.dll.
 void TKQManagedCompilerAction::AddReference(const QString& assembly) {
   QString path = ToHostPath(assembly);
-  const auto frameWork = DotNetFrameWorkInfoService().GetFrameWorkByVersion(GetSDKVersion());
+  const auto frameWork = GetFrameWork();
   if (frameWork && ExtractFilePath(path).isEmpty())
     path = ExtractFileName(frameWork->GetToolPath(path, GetDotNetToolType(), FArchitecture));
   AddLine(References, path);

@@ -108,7 +108,7 @@ void TProject::SetPlaces(const QString& outputPath, const QString& objectPath) {
   FPlaces.OutputFolder = MakeFolder(outputPath);
   FPlaces.ObjectFolder = MakeFolder(u"obj/"_s + objectPath);
   QString& file = FPlaces.AssemblyFile = FAction.OutputFile;
-  if (file.isEmpty()) file = ChangeFileExt(ExtractFileName(FProjectFile), {});
+  if (file.isEmpty()) file = GetBaseName(FProjectFile);
   file += FAction.Target == Exe || FAction.Target == WindowsExe ? u".exe" : u".dll";
   FAction.OutputFile = FPlaces.OutputFolder + file;
 }

@@ -14,8 +14,6 @@ using enum TQuoted;
 
 namespace {
 
-QString GetBaseName(const QString& file) { return ChangeFileExt(ExtractFileName(file), {}); }
-
 // Mono's compiler for licences returns 0 also when one was refused.
 class TLicenseOutput : public IStdIOCallback {
  public:
@@ -117,10 +115,10 @@ QString TProjectTools::GetPrimaryInterop(TDotNetVSVersion version, const TXMLNod
 // Resources
 
 void TProjectTools::FindResgen() {
-  const QString version = FAction.GetSDKVersion();
-  const auto frameWork = DotNetFrameWorkInfoService().GetFrameWorkByVersion(version);
+  const auto frameWork = FAction.GetFrameWork();
   if (!frameWork)
-    throw EFailAction(u".NET Framework Version "_s + version + u" - not detected on this machine"_s);
+    throw EFailAction(u".NET Framework Version "_s + FAction.GetSDKVersion() +
+                      u" - not detected on this machine"_s);
   FResgen = frameWork->GetToolPath(u"resgen.exe"_s, TKQDotNetToolType::ttSDK, TKQDotNetArchitectureVer::ta32);
   if (!QFile::exists(FResgen))
     throw EFailAction(u"SDK for .NET Framework "_s + frameWork->GetFrameWorkVersion() +
