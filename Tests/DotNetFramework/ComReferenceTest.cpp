@@ -53,7 +53,8 @@ TEST_F(ComReference, PointsAtTheHighestVersion) {
       {u"new.VBPROJ"_s,
        "\xef\xbb\xbf<Project "
        "xmlns='http://schemas.microsoft.com/developer/msbuild/2003'>\n<ItemGroup/><ItemGroup>"
-       "<COMReference Include='My \"Word\"'><Guid>{1}</Guid><VersionMajor/>\n<VersionMinor>\n</VersionMinor>"
+       "<COMReference Include='My \"Word\"'><Guid><!-- <Guid>0</Guid> "
+       "-->{1}</Guid><VersionMajor/>\n<VersionMinor>\n</VersionMinor>"
        "<Lcid>0</Lcid></COMReference></ItemGroup></Project>\n",
        "\xef\xbb\xbf<Project "
        "xmlns='http://schemas.microsoft.com/developer/msbuild/2003'>\n<ItemGroup/><ItemGroup>"

@@ -19,16 +19,23 @@ TXMLTextEditor::TXMLTextEditor(const QString& fileName) : FFileName(fileName) {
   if (!FDocument.LoadFromStream(stream)) throw EException(FDocument.GetParseError().Reason);
 }
 
+// The first tag that the function accepts, from a position on. What stands in comments and the like is none.
+template <class F>
+TXMLTextEditor::TTag TXMLTextEditor::FindTag(qsizetype from, F isIt) const {
+  static const TRegularExpression markup(
+      uR"(<!--.*?-->|<!\[CDATA\[.*?\]\]>|<\?.*?\?>|<![^\[>]*(?:\[.*?\]\s*)?>|(</?(?:[^>"']|"[^"]*"|'[^']*')*+>))"_s,
+      RegExOptions{RegExOption::SingleLine});
+  for (TMatch match = markup.Match(FContent.Text, from + 1); match.GetSuccess(); match = match.NextMatch())
+    if (const TGroup tag = match.GetGroup(1); tag.GetLength() > 0 && isIt(tag.GetValue()))
+      return {tag.GetIndex() - 1, tag.GetLength()};
+  throw EException(u"Unable to find an element in the text of "_s + FFileName);
+}
+
 // The document has the same elements in the same order as the text has tags that begin one.
 TXMLTextEditor::TTag TXMLTextEditor::FindTag(const TXMLNode& element) const {
-  static const TRegularExpression markup(
-      uR"(<!--.*?-->|<!\[CDATA\[.*?\]\]>|<\?.*?\?>|<![^\[>]*(?:\[.*?\]\s*)?>|</[^>]*>|(<(?:[^>"']|"[^"]*"|'[^']*')*+>))"_s,
-      RegExOptions{RegExOption::SingleLine});
   const auto elements = FDocument.SelectNodes(u"//*"_s);
   auto left = std::ranges::find(elements, element) - elements.begin();
-  for (TMatch match = markup.Match(FContent.Text); match.GetSuccess(); match = match.NextMatch())
-    if (match.GetGroup(1).GetLength() > 0 && left-- == 0) return {match.GetIndex() - 1, match.GetLength()};
-  throw EException(u"The element "_s + element.GetName() + u" is not in the text of "_s + FFileName);
+  return FindTag(0, [&](const QString& tag) { return !tag.startsWith(u"</") && left-- == 0; });
 }
 
 void TXMLTextEditor::SetAttribute(const TXMLNode& element, const QString& name, const QString& value) {
@@ -51,10 +58,12 @@ void TXMLTextEditor::SetText(const TXMLNode& element, const QString& value) {
   const TTag tag = FindTag(element);
   const qsizetype end = tag.Begin + tag.Length;
   const QString escaped = EscapeForXML(value, false, false);
-  if (FContent.Text[end - 2] == u'/')
+  if (FContent.Text[end - 2] == u'/') {
     FContent.Text.replace(end - 2, 2, u'>' + escaped + u"</"_s + element.GetName() + u'>');
-  else
-    FContent.Text.replace(end, FContent.Text.indexOf(u"</", end) - end, escaped);
+    return;
+  }
+  const TTag endTag = FindTag(end, [](const QString&) { return true; });
+  FContent.Text.replace(end, endTag.Begin - end, escaped);
 }
 
 void TXMLTextEditor::Save() const {

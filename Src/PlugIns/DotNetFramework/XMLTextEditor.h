@@ -26,6 +26,8 @@ class TXMLTextEditor {
   struct TTag {
     qsizetype Begin, Length;
   };
+  template <class F>
+  TTag FindTag(qsizetype from, F isIt) const;
   TTag FindTag(const TXMLNode& element) const;
 
   const QString FFileName;
