@@ -26,7 +26,9 @@ class Obfuscators : public TDotNetTest {
     return File(u"4.5/"_s + tool);
   }
   std::vector<QString> Run(const QString& action, const QStringList& properties) const {
-    return RunActions({{.Name = u"V"_s, .DefaultValue = u"two words"_s}}, ActionText(action, properties));
+    return RunActions({{.Name = u"V"_s, .DefaultValue = u"two words"_s},
+                       {.Name = u"Tools"_s, .DefaultValue = File(u"4.5"_s)}},
+                      ActionText(action, properties));
   }
   static auto HasLine(const QString& text) {
     return Contains(testing::ResultOf([text](const QString& line) { return line.contains(text); }, true));
@@ -100,7 +102,8 @@ TEST_F(Obfuscators, DemeanorGetsWhatIsExcluded) {
 }
 
 TEST_F(Obfuscators, XenoCodeKeepsItsPassPhraseSecret) {
-  FindOptions<TKQXenoCodeOptions>()->SetXenoCode2007Exe(Install(u"xbuild.exe"_s));
+  Install(u"xbuild.exe"_s);
+  FindOptions<TKQXenoCodeOptions>()->SetXenoCode2007Exe(u"%Tools%/xbuild.exe"_s);
   FindOptions<TKQXenoCodeOptions>()->SetXenoCode2004Exe(Install(u"xc.exe"_s));
   Write(u"a.postbuild"_s, {});
   const QStringList properties = {Quoted(u"configfile"_s, File(u"a.postbuild"_s)), u"preset = xpcSize"_s,

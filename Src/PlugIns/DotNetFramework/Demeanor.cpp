@@ -161,7 +161,7 @@ QString TKQDemeanorAction::GetCopyRight() const {
 
 bool TKQDemeanorAction::Validate(TKQActionValidationError& errors) {
   bool result = TKQExecuteAbstractAction::Validate(errors);
-  if (!QFileInfo(ToHostPath(GetExecutable())).isFile()) {
+  if (!QFileInfo(ToFullPath(ExpandExpression(GetExecutable(), false))).isFile()) {
     errors.AddError(u"Demeanor Options"_s, u"Path to demeanor.exe not specified or not found"_s,
                     u"Demeanor"_s);
     result = false;

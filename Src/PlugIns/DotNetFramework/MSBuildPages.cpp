@@ -118,8 +118,8 @@ class TMSBuildProjectFrame : public TPropertyPage {
   // A project that does not open leaves the names as they are.
   void ReloadProjectFile() try {
     QString path = GetExpander()->ExpandStringWithDefaultValues(GetText("BuildFile"), false);
-    if (path.isEmpty()) path = GetText("BuildFile");
-    if (!QFileInfo(ToHostPath(path)).isFile() || ExtractFileExt(path) == u".sln") return;
+    path = ToFullPath(path.isEmpty() ? GetText("BuildFile") : path);
+    if (!QFileInfo(path).isFile() || ExtractFileExt(path) == u".sln") return;
     // Later versions have no framework of their own.
     const QString version = TMSBuildLocator::GetMSBuildVersionName(std::min(GetSelectedVersion(), v4));
     const TMSBuildProjectInfo project(version, path);

@@ -136,7 +136,11 @@ bool TKQXenoCodeAction::GetCommandLine(TCommandLine& line) {
 // Without one that the user names, it stands beside the tool.
 QString TKQXenoCodeAction::PrepareOutputFolder() {
   QString folder = ToFullPath(ExpandOrFail(u"Output directory"_s, FOutputFolder));
-  if (folder.isEmpty()) folder = ToHostPath(ExtractFilePath(GetExecutable())) + u"XenoCode"_s;
+  if (folder.isEmpty()) {
+    const QString program = ToFullPath(ExpandExpression(GetExecutable(), true));
+    if (program.isEmpty()) return {};  // nothing will run
+    folder = ExtractFilePath(program) + u"XenoCode"_s;
+  }
   if (!QDir().mkpath(folder)) throw EFailAction(u"Could not create output folder. Unable to continue."_s);
   return folder;
 }
