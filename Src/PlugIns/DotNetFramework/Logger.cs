@@ -13,8 +13,10 @@ public class KelquinLogger : Logger {
     }
   }
 
-  static string Place(string file, int line) {
-    return string.IsNullOrEmpty(file) ? "" : line > 0 ? file + "(" + line + "): " : file + ": ";
+  // Such as "Main.cs(12): CS1002: ".
+  static string Origin(string file, int line, string code) {
+    string place = string.IsNullOrEmpty(file) ? "" : line > 0 ? file + "(" + line + "): " : file + ": ";
+    return string.IsNullOrEmpty(code) ? place : place + code + ": ";
   }
 
   bool IsShown(MessageImportance importance) {
@@ -34,8 +36,8 @@ public class KelquinLogger : Logger {
     ReadVerbosity();
     source.ProjectStarted += (sender, e) => Write(ProjectStarted, e.ProjectFile + " " + e.TargetNames);
     source.ProjectFinished += (sender, e) => Write(e.Succeeded ? Succeeded : Failed, "");
-    source.WarningRaised += (sender, e) => Write(Warning, Place(e.File, e.LineNumber) + e.Message);
-    source.ErrorRaised += (sender, e) => Write(Error, Place(e.File, e.LineNumber) + e.Message);
+    source.WarningRaised += (sender, e) => Write(Warning, Origin(e.File, e.LineNumber, e.Code) + e.Message);
+    source.ErrorRaised += (sender, e) => Write(Error, Origin(e.File, e.LineNumber, e.Code) + e.Message);
     source.MessageRaised += (sender, e) => {
       if (IsShown(e.Importance)) Write(Message, e.Message);
     };
