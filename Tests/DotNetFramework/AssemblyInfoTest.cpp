@@ -34,6 +34,8 @@ TEST_F(AssemblyInfo, ChangesAttributesInTheirLanguage) {
        u"[assembly: AssemblyVersionAttribute(@\"2.0.0.0\")]\r\n \n"_s},
       {u"cs"_s, u"[assembly: AssemblyTitle(\"a // b\")] [assembly: AssemblyVersion(\"1.0.0.0\")]"_s,
        u"[assembly: AssemblyTitle(\"a // b\")] [assembly: AssemblyVersion(\"2.0.0.0\")]"_s},
+      {u"cs"_s, u"/* [assembly: AssemblyVersion(\"0\")]\n*/ [assembly: AssemblyVersion(\"1.0\")]"_s,
+       u"/* [assembly: AssemblyVersion(\"0\")]\n*/ [assembly: AssemblyVersion(\"2.0.0.0\")]"_s},
       {u"vb"_s, u"<Assembly: System.Reflection.AssemblyVersion(\"1.0\")> 'old"_s,
        u"<Assembly: System.Reflection.AssemblyVersion(\"2.0.0.0\")>"_s},
       {u"jsl"_s, u"/** @assembly AssemblyVersion(\"1.0\") */"_s,

@@ -123,13 +123,20 @@ qsizetype SkipLiteral(QStringView line, qsizetype begin, QChar quote, bool hasEs
 }  // namespace
 
 std::vector<TTarvoAssemblyInfo::TAttribute> TTarvoAssemblyInfo::FindAttributes(const QString& line,
-                                                                               const TSyntax& syntax) {
+                                                                               const TSyntax& syntax,
+                                                                               bool& isInComment) {
   static const QRegularExpression opening(uR"((?:[\[<]*\s*\bassembly\s*:|/\*\*\s*@assembly\b)\s*)"_s,
                                           QRegularExpression::CaseInsensitiveOption);
   static const QRegularExpression name(uR"(([\w.]+)\s*\(\s*)"_s), closing(uR"(\s*(?:\*/|[\]>]*;?))"_s);
   constexpr auto here = QRegularExpression::AnchorAtOffsetMatchOption;
   std::vector<TAttribute> attributes;
   for (qsizetype i = 0; i < line.size();) {
+    if (isInComment) {
+      const qsizetype end = line.indexOf(u"*/", i);
+      isInComment = end < 0;
+      i = isInComment ? line.size() : end + 2;
+      continue;
+    }
     if (line[i] == syntax.Quote) {
       i = SkipLiteral(line, i, syntax.Quote, syntax.HasEscapes);
       continue;
@@ -140,7 +147,8 @@ std::vector<TTarvoAssemblyInfo::TAttribute> TTarvoAssemblyInfo::FindAttributes(c
                            ? name.match(line, opened.capturedEnd(), QRegularExpression::NormalMatch, here)
                            : QRegularExpressionMatch();
     if (!named.hasMatch()) {
-      ++i;
+      isInComment = QStringView(line).sliced(i).startsWith(u"/*");
+      i += isInComment ? 2 : 1;
       continue;
     }
     qsizetype end = named.capturedEnd();
@@ -185,9 +193,10 @@ QString TTarvoAssemblyInfo::GetNewValue(const TAttribute& attribute, const QStri
   return ToLiteral(value, syntax.Quote, isVerbatim);
 }
 
-bool TTarvoAssemblyInfo::ProcessLine(QString& line, const QString& fileName, const TSyntax& syntax) {
-  if (!line.contains(u"assembly", Qt::CaseInsensitive)) return false;
-  const auto attributes = FindAttributes(line, syntax);
+bool TTarvoAssemblyInfo::ProcessLine(QString& line, const QString& fileName, const TSyntax& syntax,
+                                     bool& isInComment) {
+  if (!isInComment && !line.contains(u"/*") && !line.contains(u"assembly", Qt::CaseInsensitive)) return false;
+  const auto attributes = FindAttributes(line, syntax, isInComment);
   QString changed = line;
   qsizetype grown = 0;  // of what stands before the attribute
   for (const TAttribute& attribute : attributes) {
@@ -241,11 +250,11 @@ void TTarvoAssemblyInfo::AddEntries(std::vector<QString>& lines, const TSyntax& 
 bool TTarvoAssemblyInfo::ProcessText(QString& text, const QString& fileName, bool updateOnly) {
   const TSyntax& syntax = GetSyntax(fileName);
   std::vector<QString> lines = SplitLines(text);
-  bool isChanged = false;
+  bool isChanged = false, isInComment = false;
   for (QString& line : lines) {
     QString content = WithoutBreak(line).toString();
     const QString lineBreak = line.sliced(content.size());
-    if (!ProcessLine(content, fileName, syntax)) continue;
+    if (!ProcessLine(content, fileName, syntax, isInComment)) continue;
     line = content + lineBreak;
     isChanged = true;
   }

@@ -50,9 +50,11 @@ class TTarvoAssemblyInfo : public TObject {
   struct TAttribute;
 
   static const TSyntax& GetSyntax(const QString& fileName);
-  static std::vector<TAttribute> FindAttributes(const QString& line, const TSyntax& syntax);
+  // A comment may go on in the next line.
+  static std::vector<TAttribute> FindAttributes(const QString& line, const TSyntax& syntax,
+                                                bool& isInComment);
   QString GetNewValue(const TAttribute& attribute, const QString& fileName, const TSyntax& syntax);
-  bool ProcessLine(QString& line, const QString& fileName, const TSyntax& syntax);
+  bool ProcessLine(QString& line, const QString& fileName, const TSyntax& syntax, bool& isInComment);
   void AddEntries(std::vector<QString>& lines, const TSyntax& syntax);
 
   ITarvoAssemblyInfoCallBack& FCallBack;
