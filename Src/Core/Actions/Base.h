@@ -3,6 +3,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <concepts>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -29,6 +30,21 @@ class TVariableNamespace;
 class EFailAction : public EException {
  public:
   using EException::EException;
+};
+
+// What the log says above the reason of a failure. A function is called only when something has failed.
+class THeading {
+ public:
+  THeading() = default;
+  THeading(QString text) : FText(std::move(text)) {}  // NOLINT(runtime/explicit)
+  template <std::invocable F>
+  THeading(F make) : FMake(std::move(make)) {}  // NOLINT(runtime/explicit)
+
+  QString GetText() const { return FMake ? FMake() : FText; }
+
+ private:
+  QString FText;
+  std::function<QString()> FMake;
 };
 
 // One action of an action list: a node of a tree that is stored, edited and run. A type of action is a small
@@ -66,9 +82,12 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
   // Texts. A description and a log title that say nothing new are not kept.
   QString GetDescription() const;
   void SetDescription(const QString& description);
-  virtual QString GetActionLogTitle() const;
+  QString GetActionLogTitle() const;
   void SetActionLogTitle(const QString& title);
-  QString GetExpandedLogTitle() const;  // as the log shows it, without passwords
+  QString GetExpandedLogTitle() const {  // as the log shows it, without passwords
+    return GetExpandedLogTitle(FCustomLogTitle.isEmpty() ? GetDescription() : QString());
+  }
+  QString GetExpandedLogTitle(const QString& description) const;  // for who has the description already
   const QString& GetActionComment() const { return FActionComment; }
   void SetActionComment(const QString& comment) { FActionComment = comment; }
   virtual QString GetStatusText() const;
@@ -190,8 +209,6 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
   void SkipPause();
   bool GetIsPausingAfterRun() const;  // SkipPause ends it
   virtual bool GetCanTerminate() const;
-  using TCanTerminateChangedCallback = std::function<void(bool canTerminate)>;
-  void SetCanTerminateChanged(TCanTerminateChangedCallback callback);  // until the action ends
 
   // The state. Texts of errors stay until the next attempt, all else until ResetBuildStatus.
   TKQActionStatus GetActionStatus() const { return FActionStatus; }
@@ -295,7 +312,7 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
   virtual bool Execute() = 0;
   // False when the work raises: the log then has the heading and the reason, or only the message of an
   // EFailAction, if it has one.
-  bool Attempt(const QString& heading, const std::function<void()>& work);
+  bool Attempt(const THeading& heading, const std::function<void()>& work);
   // Around each attempt, also a failed one. The output monitors have the last word on its result.
   virtual void BeforeActionExecute() {}
   virtual void AfterExecute(bool /*result*/) {}

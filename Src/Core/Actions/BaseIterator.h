@@ -48,7 +48,7 @@ class TKQBaseIterator : public TKQAction,
   bool GetFailIfNoIterations() const override { return FFailIfNoIterations; }
   void ValueSet(const QString& variable, const TVariant& value) override;
   void IterationEnded() override;
-  bool AttemptStep(const QString& heading, const std::function<void()>& step) override {
+  bool AttemptStep(const THeading& heading, const std::function<void()>& step) override {
     return Attempt(heading, step);
   }
   void ShowInInjectedAction();

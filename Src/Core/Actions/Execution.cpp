@@ -60,12 +60,7 @@ bool TKQAction::GetCanTerminate() const { return FCanTerminate || GetIsPausingAf
 
 void TKQAction::SetCanTerminate(bool canTerminate) {
   if (FCanTerminate.exchange(canTerminate) == canTerminate) return;
-  const auto run = GetRun();
-  if (const auto callback = run ? run->CanTerminateChanged.Get() : nullptr) callback(canTerminate);
-}
-
-void TKQAction::SetCanTerminateChanged(TCanTerminateChangedCallback callback) {
-  if (const auto run = GetRun()) run->CanTerminateChanged.Set(std::move(callback));
+  if (const auto run = GetRun()) run->Context->CanTerminateChanged();
 }
 
 bool TKQAction::IsStopSignalled() const {

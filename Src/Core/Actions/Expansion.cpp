@@ -23,8 +23,9 @@ std::shared_ptr<TVariableNamespace> TKQAction::GetVariableNameSpace() const {
 // Variables.
 
 bool TKQAction::IsVariableDefined(const QString& name) const {
+  if (name.isEmpty()) return false;
   const auto variables = GetVariableNameSpace();
-  return !name.isEmpty() && variables && variables->IsVariableDefined(name);
+  return variables && variables->IsVariableDefined(name);
 }
 
 TVariant TKQAction::GetVariableValue(const QString& name) const {
@@ -60,10 +61,10 @@ void TKQAction::SetVariable(const QString& name, const TVariant& value) {
 }
 
 void TKQAction::CheckVariable(const QString& name) const {
-  if (!IsVariableDefined(name)) throw EException(Format(u"Variable %s is not defined or in scope.", name));
-  const auto variable = GetVariableNameSpace()->ResolveVariable(name);
-  if (variable && variable->GetIsMacro())
-    throw EException(Format(u"Variable %s is a macro and cannot be set.", name));
+  const auto variables = GetVariableNameSpace();
+  const auto variable = variables && !name.isEmpty() ? variables->ResolveVariable(name) : nullptr;
+  if (!variable) throw EException(Format(u"Variable %s is not defined or in scope.", name));
+  if (variable->GetIsMacro()) throw EException(Format(u"Variable %s is a macro and cannot be set.", name));
 }
 
 bool TKQAction::CanStoreIn(const QString& variableName) {
@@ -162,8 +163,8 @@ QString TKQAction::DecryptString(const QString& value, const QString& key) const
                        : TCryptoUtils::DecryptStringWithKey(algorithm, value, key);
 }
 
-QString TKQAction::GetExpandedLogTitle() const {
-  const QString title = GetActionLogTitle();
+QString TKQAction::GetExpandedLogTitle(const QString& description) const {
+  const QString& title = FCustomLogTitle.isEmpty() ? description : FCustomLogTitle;
   if (!FExpandActionLogTitle) return title;
   try {
     return SafeExpandExpression(title, true);

@@ -67,6 +67,7 @@ class IKQActionContext {
   virtual std::shared_ptr<ITarget> GetCurrentActionList() const = 0;
   virtual std::shared_ptr<TProjectRun> GetRun() const = 0;
 
+  virtual void CanTerminateChanged() = 0;             // of the action that runs
   virtual void AddSecret(const QString& secret) = 0;  // no record of the run shows it from now on
   virtual bool GetIsStopped() const = 0;              // the host has stopped the run
   virtual bool GetIsAsync() const = 0;  // a thread of an asynchronous action group runs the action

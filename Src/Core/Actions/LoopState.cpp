@@ -112,8 +112,9 @@ bool RunLoopStep(TKQAction& loop, TLoopState& state, ILoopSteps& steps) {
       return false;
     }
   } else {
-    const QString heading =
-        Format(u"Error updating iterator status after iteration #%d : ", state.CurrentIteration);
+    const auto heading = [&state] {
+      return Format(u"Error updating iterator status after iteration #%d : ", state.CurrentIteration);
+    };
     if (!steps.AttemptStep(heading, [&] { GoToNextIteration(loop, state, steps); })) return false;
   }
   return !steps.NoMoreIterations() || steps.AttemptStep(u"Error cleaning up after iterator : "_s,

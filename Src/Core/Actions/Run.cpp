@@ -78,7 +78,7 @@ bool TKQAction::TRun::IsRetryAllowed() {
   return call.GetValue(u"AllowRetry").ToBoolean();
 }
 
-bool TKQAction::Attempt(const QString& heading, const std::function<void()>& work) {
+bool TKQAction::Attempt(const THeading& heading, const std::function<void()>& work) {
   try {
     work();
     return true;
@@ -86,7 +86,7 @@ bool TKQAction::Attempt(const QString& heading, const std::function<void()>& wor
     if (!error.GetMessage().isEmpty()) LogError(error.GetMessage());
   } catch (...) {
     const QString reason = CurrentExceptionMessage();
-    if (!heading.isEmpty()) LogError(heading);
+    if (const QString text = heading.GetText(); !text.isEmpty()) LogError(text);
     if (!reason.isEmpty()) LogError(reason);
   }
   return false;

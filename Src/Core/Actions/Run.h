@@ -43,7 +43,6 @@ class TKQAction::TRun {
   void EndGroup(std::optional<TStatusTag> tag);  // without one, the highest tag of its messages
   bool IsInGroup() const { return !FLog.Lock()->Groups.empty(); }
 
-  TGuarded<TCanTerminateChangedCallback> CanTerminateChanged;
   std::atomic<int> LastProgress = -1;
   std::atomic<bool> HasBadLogTitle = false;  // as who has shown it knows
 

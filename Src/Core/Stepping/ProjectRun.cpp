@@ -156,11 +156,6 @@ void TProjectRun::SetCurrentAction(const TActionPtr& action) {
     FChanged.wait(state.GetLock(), [&] { return state->Requests == 0; });
     last = std::exchange(state->Lists.back().Current, action);
   }
-  if (last) last->SetCanTerminateChanged({});
-  if (action)
-    action->SetCanTerminateChanged([stepper = GetIsAsync() ? nullptr : FStepper](bool) {
-      if (stepper) stepper->StateChanged();
-    });
   if (IsNews(last) || IsNews(action)) StateChanged();
 }
 

@@ -105,7 +105,7 @@ void TTargetRunner::SendActionStartMessage(const TKQAction& action) {
   record.ActionClassName = ClassNameOf(action);
   record.ActionName = action.GetActionName();
   record.ActionDescription = action.GetDescription();
-  record.ActionLogTitle = action.GetExpandedLogTitle();
+  record.ActionLogTitle = action.GetExpandedLogTitle(record.ActionDescription);
   if (record.ParentActionID.isEmpty() && FTarget->GetIsPseudoActionList())
     if (const auto parent = action.GetParent()) record.ParentActionID = parent->GetObjectID();
   record.TargetInstance = FTarget->GetRunInstance();

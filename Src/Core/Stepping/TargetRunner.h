@@ -61,6 +61,7 @@ class TTargetRunner : public IKQActionContext, public std::enable_shared_from_th
   }
   std::shared_ptr<ITarget> GetCurrentActionList() const override { return FTarget; }
   std::shared_ptr<TProjectRun> GetRun() const override { return FSettings.Run; }
+  void CanTerminateChanged() override { FSettings.Run->StateChanged(); }
   void AddSecret(const QString& secret) override { FSettings.Run->AddSecret(secret); }
   bool GetIsStopped() const override { return FSettings.Run->IsStopped(); }
   bool GetIsAsync() const override { return FSettings.Run->GetIsAsync(); }

@@ -168,13 +168,13 @@ QString Format(QStringView pattern, std::initializer_list<TFormatValue> values) 
   constexpr qsizetype widest = 16;
   qsizetype longest = pattern.size();
   for (const TFormatValue& value : values) longest += std::max(value.GetText().size(), widest);
-  QVarLengthArray<QChar, 256> buffer(longest);
-  QChar* to = buffer.data();
+  QVarLengthArray<char16_t, 256> buffer(longest);
+  char16_t* to = buffer.data();
 
   const TFormatValue* next = values.begin();
   for (qsizetype i = 0; i < pattern.size(); ++i) {
     if (pattern[i] != u'%') {
-      *to++ = pattern[i];
+      *to++ = pattern[i].unicode();
       continue;
     }
     qsizetype width = 0;
@@ -188,10 +188,10 @@ QString Format(QStringView pattern, std::initializer_list<TFormatValue> values) 
     Assert((pattern[i] == u's' || pattern[i] == u'd') && width <= widest, "Unknown placeholder in a format");
     Assert(next != values.end(), "A format has more placeholders than values");
     const QStringView text = next++->GetText();
-    to = std::fill_n(to, std::max<qsizetype>(width - text.size(), 0), QChar(u'0'));
-    to = std::copy(text.begin(), text.end(), to);
+    to = std::fill_n(to, std::max<qsizetype>(width - text.size(), 0), u'0');
+    to = std::copy_n(text.utf16(), text.size(), to);
   }
-  return QString(buffer.constData(), to - buffer.constData());
+  return QStringView(buffer.constData(), to).toString();
 }
 
 }  // namespace Tarvo

@@ -2,6 +2,9 @@
 // file form and the locale form of numbers.
 #pragma once
 
+#include <algorithm>
+#include <charconv>
+#include <concepts>
 #include <initializer_list>
 
 #include <QString>
@@ -50,13 +53,20 @@ class TFormatValue {
   TFormatValue(const QString& text) : FText(text) {}  // NOLINT(runtime/explicit)
   TFormatValue(QStringView text) : FText(text) {}     // NOLINT(runtime/explicit)
   template <std::integral T>
-  TFormatValue(T number) : FNumber(QString::number(number)), FText(FNumber) {}  // NOLINT(runtime/explicit)
+  TFormatValue(T number) {  // NOLINT(runtime/explicit)
+    char digits[LongestNumber];
+    char* const end = std::to_chars(digits, digits + LongestNumber, number).ptr;
+    FDigitCount = std::copy(digits, end, FDigits) - FDigits;
+  }
 
-  QStringView GetText() const { return FText; }
+  QStringView GetText() const { return FDigitCount > 0 ? QStringView(FDigits, FDigitCount) : FText; }
 
  private:
-  QString FNumber;
+  static constexpr size_t LongestNumber = 20;
+
   QStringView FText;
+  char16_t FDigits[LongestNumber];
+  qsizetype FDigitCount = 0;
 };
 
 // Puts the values, in order, where the pattern has "%s" or "%d" ("%.2d": at least two digits); "%%" is a

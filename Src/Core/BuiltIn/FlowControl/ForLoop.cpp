@@ -52,7 +52,7 @@ void TKQForLoop::Describe(TClass<TKQForLoop, TKQBaseIterator>& c) {
 
 QString TKQForLoop::GetFormattedDescription() const {
   const auto describe = [](int value, bool useVariable, const QString& variable) {
-    return useVariable ? variable : QString::number(value);
+    return useVariable ? TFormatValue(variable) : TFormatValue(value);
   };
   const QString text = Format(u"For [ %s ] = [ %s ] To [ %s ]", GetKQVariable(),
                               describe(FFromValue, FUseFromVariable, FFromVariable),

@@ -202,8 +202,9 @@ void TSetVariableAction::SetToken(const QString& token) {
 
 bool TSetVariableAction::Execute() {
   const bool isSecret = IsSecret();
-  const QString heading =
-      u"Unable to Set Variable : "_s + FVariableName + u" to : "_s + (isSecret ? u"*****"_s : FNewValue);
+  const auto heading = [&] {
+    return u"Unable to Set Variable : "_s + FVariableName + u" to : "_s + (isSecret ? u"*****"_s : FNewValue);
+  };
   return Attempt(heading, [&] {
     CheckIsSettable();
     if (CopyDateTime()) return;

@@ -331,7 +331,7 @@ bool TKQBaseUserAction::RunStep(ICustomIteratorAction& backend, TCustomActionExe
   SetCanTerminate(true);
   TUserLoopStep step(
       FLoop, FIteratorList, backend, context, IsScripted(*FDefinition),
-      [this](const QString& heading, const std::function<void()>& work) { return Attempt(heading, work); });
+      [this](const THeading& heading, const std::function<void()>& work) { return Attempt(heading, work); });
   const bool result = RunLoopStep(*this, FLoop, step);
   ShowInInjectedAction();
   return result;

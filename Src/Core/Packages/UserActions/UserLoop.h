@@ -9,7 +9,7 @@ namespace Tarvo {
 // loops, and its implementation gives the values.
 class TUserLoopStep : public ILoopSteps {
  public:
-  using TAttempt = std::function<bool(const QString& heading, const std::function<void()>& work)>;
+  using TAttempt = std::function<bool(const THeading& heading, const std::function<void()>& work)>;
 
   TUserLoopStep(TLoopState& state, std::shared_ptr<TStringsObject>& items, ICustomIteratorAction& backend,
                 TCustomActionExecuteContext& context, bool isScripted, TAttempt attempt);
@@ -20,7 +20,7 @@ class TUserLoopStep : public ILoopSteps {
   QString GetLoopVariable() const override;
   bool IsVariableCompulsory() override { return FBackend.IsVariableCompulsory(FContext); }
   bool GetFailIfNoIterations() const override;
-  bool AttemptStep(const QString& heading, const std::function<void()>& step) override {
+  bool AttemptStep(const THeading& heading, const std::function<void()>& step) override {
     return FAttempt(heading, step);
   }
 
