@@ -5,21 +5,11 @@
 #include <benchmark/benchmark.h>
 #include <libxml/parser.h>
 
-#include "Actions/Base.h"
 #include "Init/Init.h"
 #include "Packages/Service.h"
-#include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
 namespace {
-
-class TPackageAction : public TKQAction {
- public:
-  static void Describe(TClass<TPackageAction, TKQAction>&) {}
-
- protected:
-  bool Execute() override { return true; }
-};
 
 const QString& Folder() {
   static const QTemporaryDir folder;
@@ -49,7 +39,6 @@ void WritePackages() {
 }
 
 void Load(benchmark::State& state) {
-  CustomActionClasses()[size_t(TKQUserActionImplType::atScript)] = &ClassOf<TPackageAction>();
   TStringList files;
   for (const QFileInfo& file : QDir(Folder()).entryInfoList(QDir::Files)) files.push_back(file.filePath());
   const QString list = files.Join(u";");

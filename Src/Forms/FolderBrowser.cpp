@@ -52,9 +52,11 @@ TFolderBrowser::TFolderBrowser(bool listsFolders)
   setChildrenCollapsible(false);
 
   Connect(FTree->selectionModel(), &QItemSelectionModel::currentChanged, [this] { ShowFolder(); });
-  // The folders above the chosen one are read later, and push it out of sight.
-  Connect(FFolders, &QFileSystemModel::directoryLoaded, [this](const QString& folder) {
-    if (GetFolder().startsWith(folder)) FTree->scrollTo(FTree->currentIndex());
+  // The folders above the chosen one are read and sorted later, and push it out of sight.
+  Connect(FFolders, &QFileSystemModel::directoryLoaded,
+          [this](const QString& folder) { FIsPushed = GetFolder().startsWith(folder); });
+  Connect(FFolders, &QFileSystemModel::layoutChanged, [this] {
+    if (std::exchange(FIsPushed, false)) FTree->scrollTo(FTree->currentIndex());
   });
   Connect(FTree, &QTreeView::clicked, [this] {
     if (FOnFolder) FOnFolder();

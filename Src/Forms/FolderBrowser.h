@@ -44,6 +44,7 @@ class TFolderBrowser : public QSplitter {
   QTreeView *const FTree, *const FReport;
   QListView* const FIcons;
   QStackedWidget* const FLists;
+  bool FIsPushed = false;  // the chosen folder, by others that have just been read
   std::function<void()> FOnFolder, FOnFiles;
 };
 

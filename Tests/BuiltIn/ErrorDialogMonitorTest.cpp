@@ -57,7 +57,10 @@ struct ErrorDialog : testing::Test {
     Set(*Action, u"UseErrorDialogMonitor", u"True"_s);
   }
   ~ErrorDialog() override {
-    if (Server) Server->EndTree();
+    if (!Server) return;
+    Platform::AskToEnd(Server->GetId());  // then it takes its files along
+    Server->Wait({}, std::chrono::steady_clock::now() + 5s);
+    Server->EndTree();
   }
 
   // A window, which gets a state as soon as it is there. What the script does then, and before that.

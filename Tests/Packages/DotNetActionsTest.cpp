@@ -2,8 +2,10 @@
 #include "Actions/Service.h"
 #include "Actions/ValidationErrors.h"
 #include "CompiledAssembly.h"
+#include "Options/CLR.h"
 #include "Packages/Service.h"
 #include "Packages/UserActions/BaseDotNetBacked.h"
+#include "Packages/UserActions/BaseUserAction.h"
 #include "Packages/UserActions/CLRHostReg.h"
 #include "Packages/UserActions/ScriptObjects.h"
 #include "RunActions.h"
@@ -22,8 +24,11 @@ const QString Source =
     uR"(using System; using System.Threading; using KQ80CustomActionInterfaces;
 namespace Greetings {
 public class Doubler { public string Twice(string text) { return text + text; } }
-public class Greet : Doubler, ICustomAction, ICustomActionMailbox {
+public class Greet : Doubler, ICustomAction, ICustomActionMailbox, ICustomActionDesignTimeCleanup {
   ICustomActionMailbox mailbox; volatile bool terminated;
+  static string cleaned = "";
+  public string Cleaned(object o) { return cleaned; }
+  public void OnCleanUp(ICustomActionDesignTimeContext c) { cleaned += c.Description + " " + c.PropertyStore["Times"]; }
   public bool Validate(ICustomActionValidateContext c) {
     if ((string)c.PropertyStore["Greeting"] != "") return true;
     c.AddError("Greeting", "is blank"); return false;
@@ -35,6 +40,7 @@ public class Greet : Doubler, ICustomAction, ICustomActionMailbox {
     int times = (int)store["Times"] + 1;
     c.SendLogMessage(greeting + " " + times + " " + c.ExpandExpression("%a%", true), StatusTag.Warning);
     store["Times"] = times;
+    if (c.EnvironmentBlock != null) c.EnvironmentBlock.AddOrSet("GREETING", greeting);
     while (greeting == "wait" && !terminated) Thread.Sleep(5);
     return greeting != "no";
   }
@@ -84,15 +90,19 @@ class TWelcomeAction : public TKQDotNetBackedAction {
   static void Describe(TClass<TWelcomeAction, TKQDotNetBackedAction>& c) {
     c.StoredAs("action.welcome").Title("Welcome");
     c.Property("Greeting", &TWelcomeAction::Greeting);
-    c.Property("Times", &TWelcomeAction::Times);
-    c.Property("ClassName", &TWelcomeAction::ClassName);
+    c.Property("Times", &TWelcomeAction::Times).NotShown();
+    c.Section("Details");
+    c.Property("ClassName", &TWelcomeAction::ClassName)
+        .Offers(TKQStringPropertySubtype::stFilePath, "Classes (*.cs)|*.cs");
   }
   TWelcomeAction() { FDescriptionFormat = u"{Action Name} {Times} times"_s; }
   QString GetBackingAssemblyName() const override { return AssemblyName; }
   QString GetBackingClassName() const override { return u"greetings."_s + ClassName; }
+  std::shared_ptr<TCustomEnvironmentBlock> GetEnvironmentBlock() override { return Environment; }
 
   QString Greeting = u"hello"_s, ClassName = u"Greet"_s, AssemblyName = u"TarvoTestGreetings.dll"_s;
   int Times = 0;
+  const std::shared_ptr<TCustomEnvironmentBlock> Environment = New<TCustomEnvironmentBlock>();
 };
 
 class DotNetActions : public TRunTest {
@@ -158,6 +168,12 @@ TEST_F(DotNetActions, CanBeDefinedByPackages) {
     action.Properties.Add(u"FailIfNoIterations"_s).PropertyType = TKQUserActionPropertyType::ptBoolean;
     action.Properties.Add(u"Times"_s).PropertyType = TKQUserActionPropertyType::ptInteger;
   }
+  TKQUserActionDef& lost = package.AddAction(u"Lost"_s);
+  lost.ActionID = u"{TypeOfLost}"_s;
+  lost.SerializeAs = u"action.mylost"_s;
+  lost.Assembly = u"TarvoNone.dll"_s;
+  lost.ProgID = u"Greetings.Greet"_s;
+  lost.Properties.Add(u"Greeting"_s);
   package.SaveToFile(file);
   CustomActionServices().LoadPackages({}, false, file);
 
@@ -187,6 +203,28 @@ TEST_F(DotNetActions, CanBeDefinedByPackages) {
   EXPECT_THAT(run(u"executeprogramaction"_s, u"x"_s),
               testing::AllOf(Contains(u"  Information: > a b"_s), Contains(u"  Success: Ended with 3"_s),
                              Contains(u"The run has succeeded."_s)));
+  EXPECT_THAT(run(u"lost"_s, u"x"_s),
+              testing::AllOf(Contains(u"  Error: Failed to load Assembly TarvoNone.dll"_s),
+                             Contains(u"The run has failed."_s)));
+
+  const auto find = [](const QString& type = u"{TypeOfStandardAction}"_s) {
+    const auto action = New<TKQBaseUserAction>();
+    action->SetActionTypeID(type);
+    return action;
+  };
+  TKQActionValidateErrorList errors;
+  EXPECT_FALSE(find(u"{TypeOfLost}"_s)->InternalValidate(nullptr, errors, false));
+  EXPECT_THAT(errors.GetValidationErrors().at(0)->GetErrors(),
+              ElementsAre(u"Unable to create an instance of =Greetings.Greet"_s));
+  CoreAssemblyCache().UnloadDomain();
+  const auto other = find();
+  {
+    const auto action = find();
+    action->SetDescription(u"Gone"_s);
+    action->GetPropertyStore()->SetText(u"Times", u"5"_s);
+    EXPECT_EQ(action->InvokeAssemblyMethod(u"Cleaned"_s, {}), TVariant(u""_s));
+  }
+  EXPECT_EQ(other->InvokeAssemblyMethod(u"Cleaned"_s, {}), TVariant(u"Gone 5"_s));
   CustomActionServices().ShutDown();
 }
 
@@ -195,11 +233,40 @@ TEST_F(DotNetActions, KeepWhatTheirClassSets) {
   Run();
   EXPECT_EQ(action->Times, 1);
   EXPECT_EQ(action->GetFormattedDescription(), u"Welcome 1 times"_s);
+  TKQProcess process;
+  action->Environment->ApplyTo(process);
+  EXPECT_THAT(process.GetEnvironmentVariables(), Contains(u"GREETING=hello"_s));
   action->AssemblyName = u"TarvoNone.dll"_s;
   action->NotifyUnloadPending();
   Run();
   EXPECT_FALSE(Runner.GetRunResult());
   EXPECT_TRUE(action->GetErrors().startsWith(u"Failed to load Assembly TarvoNone.dll"));
+}
+
+TEST_F(DotNetActions, DescribeTheirPropertiesOnce) {
+  const auto store = New<TWelcomeAction>()->GetPropertyStore();
+  const TKQUserActionPropertyDef& name = *store->FindProperty(u"ClassName")->Definition;
+  EXPECT_EQ(name.StringPropertySubtype, TKQStringPropertySubtype::stFilePath);
+  EXPECT_EQ(name.FileFilter, u"Classes (*.cs)|*.cs"_s);
+  EXPECT_EQ(name.Category, u"Details"_s);
+  EXPECT_EQ(name.DefaultValue, u"Greet"_s);
+  EXPECT_TRUE(store->FindProperty(u"Times")->Definition->IsHidden);
+}
+
+TEST_F(DotNetActions, MakeRoomForNewAssembliesAfterARun) {
+  struct TListener : IAppDomainUnloadNotify {
+    void NotifyUnloadPending() override { ++Count; }
+    int Count = 0;
+  };
+  const auto listener = std::make_shared<TListener>();
+  CoreAssemblyCache().AddUnloadListener(listener);
+  Add<TWelcomeAction>();
+  Run();
+  EXPECT_EQ(listener->Count, 0);
+  CLROptions()->SetUnloadOnBuildEnd(true);
+  Run();
+  CLROptions()->SetUnloadOnBuildEnd(false);
+  EXPECT_EQ(listener->Count, 1);
 }
 
 TEST_F(DotNetActions, CanBeTerminated) {

@@ -21,21 +21,10 @@ using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-// Stands for the actions of all packages.
-class TPackageAction : public TKQAction, public ISerializeAs {
- public:
-  static void Describe(TClass<TPackageAction, TKQAction>&) {}
-  QString GetSerializeAs() const override { return u"action.test"_s; }
-
- protected:
-  bool Execute() override { return true; }
-};
-
 // A folder with packages, whose types are gone after the test.
 class ActionPackages : public testing::Test {
  protected:
   ActionPackages() {
-    CustomActionClasses()[size_t(TKQUserActionImplType::atScript)] = &ClassOf<TPackageAction>();
     Services.SetPackageErrorCallback(
         [this](TPackageErrorReason, const QString& package, const QString& error) {
           Errors.push_back(package.isEmpty() ? error : QFileInfo(package).fileName() + u": "_s + error);
@@ -46,7 +35,6 @@ class ActionPackages : public testing::Test {
     for (const QString& name : Folder.entryList(QDir::Files)) Services.UnloadPackage(PathOf(name));
     Services.ShutDown();
     TKQPackagesList().Save();
-    CustomActionClasses() = {};
   }
 
   QString PathOf(const QString& name) const { return Folder.filePath(name); }

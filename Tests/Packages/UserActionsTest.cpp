@@ -4,13 +4,15 @@
 #include "Actions/ValidationErrors.h"
 #include "Packages/Service.h"
 #include "Packages/UserActions/BaseUserAction.h"
-#include "Packages/UserActions/Register.h"
+#include "Platform/ScriptDebugging.h"
 #include "Project/ApplicationInstance.h"
 #include "ProjectObjects/StringsObject.h"
 #include "RunActions.h"
 #include "Serialization/TRXML.h"
+#include "Stepping/ProjectRunner.h"
 #include "Support.h"
 #include "Utils/Files/Files.h"
+#include "Utils/MainThread.h"
 
 namespace Tarvo {
 namespace {
@@ -27,7 +29,6 @@ using enum TKQUserActionPropertyType;
 // Types of one package, which tests change and then load.
 class UserActions : public testing::Test {
  protected:
-  UserActions() { RegisterUserActions(); }
   ~UserActions() override { CustomActionServices().ShutDown(); }
 
   static TKQUserActionDef& Add(TKQUserActionPackageDef& package, const QString& name,
@@ -49,11 +50,10 @@ class UserActions : public testing::Test {
     property.PropertyType = type;
     property.DefaultValue = value;
   }
-  void Load(TKQUserActionPackageDef& package) const {
-    const QString file = PathOf(u"Test.pkg"_s);
-    package.SaveToFile(file);
-    CustomActionServices().UnloadPackage(file);
-    CustomActionServices().LoadPackages({}, false, file);
+  void Load(TKQUserActionPackageDef& package, const QString& name = u"Test.pkg"_s) const {
+    CustomActionServices().ShutDown();
+    package.SaveToFile(PathOf(name));
+    CustomActionServices().LoadPackages({}, false, PathOf(name));
   }
   void LoadFlaky() const {
     TKQUserActionPackageDef package(u"Test"_s);
@@ -175,6 +175,51 @@ TEST_F(UserActions, DescribeThemselves) {
     object->GetPropertyStore()->SetText(u"count", count);
     EXPECT_EQ(object->GetDescription(), text);
   }
+}
+
+TEST_F(UserActions, HaltForADebugger) {
+  struct TDebugger : Platform::IApplicationDebugger {
+    Platform::TBreakResumeAction onHandleBreakPoint(Platform::IHaltedScript& script) override {
+      Halts.push_back(script.EvaluateAsText(u"x"_s));
+      return Platform::TBreakResumeAction::Continue;
+    }
+    std::vector<QString> Halts;
+  };
+  const auto debugger = std::make_shared<TDebugger>();
+  Platform::ConnectDebugger(debugger);
+  TKQUserActionPackageDef package(u"Test"_s);
+  SetScript(Add(package, u"JS"_s), u"OnExecute", u"var x = 1;\nif (x == 1) debugger;\nreturn x == 1;"_s);
+  TKQUserActionDef& basic = Add(package, u"VB"_s);
+  basic.ScriptLanguage = u"VBScript"_s;
+  basic.ResetScripts();
+  SetScript(basic, u"OnExecute", u"x = 2\nIf x = 2 Then Stop\nOnExecute = True"_s);
+  const auto run = [](bool debugs) {
+    const auto instance = NewApplicationInstance();
+    instance->NewProject();
+    const auto root =
+        instance->GetProject()->GetRootProject()->GetActionLists().GetStartActionList()->GetRootAction();
+    for (const QString& type : {u"{TypeOfJS}"_s, u"{TypeOfVB}"_s}) {
+      const auto action = New<TKQBaseUserAction>();
+      action->SetActionTypeID(type);
+      action->SetParent(root);
+    }
+    TProjectRunner runner;
+    runner.Init(std::make_shared<TStepper>());
+    runner.SetProject(instance);
+    runner.Setup({.EnableScriptDebugger = debugs});
+    runner.Run();
+    TMainThread::WaitUntil([&] { return !runner.GetIsRunning(); });
+    EXPECT_TRUE(runner.GetRunResult());
+  };
+  Load(package);
+  run(false);
+  EXPECT_THAT(debugger->Halts, IsEmpty());
+  run(true);
+  EXPECT_THAT(debugger->Halts, ElementsAre(u"1"_s, u"2"_s));
+  Load(package, u"Test.pkgx"_s);  // nobody looks into an encrypted one
+  run(true);
+  EXPECT_EQ(debugger->Halts.size(), 2u);
+  Platform::DisconnectDebugger();
 }
 
 // Loops.

@@ -1,4 +1,7 @@
 // Scripts of actions in whole runs, in JavaScript and VBScript.
+#include <thread>
+
+#include <QProcess>
 #include <QTemporaryDir>
 
 #include "Actions/ActionScript.h"
@@ -259,6 +262,22 @@ TEST_F(ActionScripts, CanBeEnded) {
     EXPECT_FALSE(HasRun);
     SetScript(event, language, {});
   }
+}
+
+TEST_F(ActionScripts, TakeTheirProgramsWithThem) {
+  const QTemporaryDir folder;
+  const QString file = folder.filePath(u"lock"_s);
+  SetScript(u"BeforeAction"_s, PY,
+            uR"(import subprocess
+program = subprocess.Popen(["flock", "FILE", "sh", "-c", "echo locked; sleep 1000"], stdout=subprocess.PIPE)
+program.stdout.readline()
+ORVariables.SetVariable("r", "locked")
+program.wait())"_s.replace(u"FILE"_s, file));
+  Runner.Run();
+  while (Variable(u"r"_s).isEmpty()) std::this_thread::yield();
+  Runner.TerminateAction();
+  WaitForEnd();
+  EXPECT_EQ(QProcess::execute(u"flock"_s, {file, u"true"_s}), 0);  // gets the lock when all of them are gone
 }
 
 TEST_F(ActionScripts, CanBeEndedWhenTheyHoldTheMessagesOfAStop) {

@@ -179,7 +179,7 @@ TEST_F(Automation, ProgramsEndWithTheirScript) {
        {u"sh.Run \"sleep 100\", 0, True"_s, u"sh.Exec(\"sleep 100\").StdOut.ReadAll"_s}) {
     std::stop_source stop;
     TTestScript test(stop.get_token());
-    test.Script.SetLineHook([&](const TScriptPosition& position, int) {
+    test.Script.SetLineHook([&](const TScriptPosition& position, int, bool) {
       if (position.Line == 2) std::thread([stop]() mutable { stop.request_stop(); }).detach();
     });
     EXPECT_THROW(test.Run(u"Set sh = CreateObject(\"WScript.Shell\")\n"_s + call), EScriptInterrupted);

@@ -167,7 +167,7 @@ TEST_F(JavaScript, EndsWhenItIsInterrupted) {
 TEST_F(JavaScript, CallsTheLineHookBeforeStatements) {
   TJavaScript script(std::make_shared<TScriptContext>(u"/"_s), Globals);
   std::vector<std::pair<int, QString>> lines;
-  script.SetLineHook([&](const TScriptPosition& position, int) {
+  script.SetLineHook([&](const TScriptPosition& position, int, bool) {
     lines.emplace_back(position.Line, script.Evaluate(u"typeof x + x"_s).ToText());
   });
   script.Compile(u"Main"_s,

@@ -306,7 +306,7 @@ TEST(VBScript, PutsOneProgramTogetherFromSeveralTexts) {
 TEST(VBScript, HaltsBeforeEachStatement) {
   TTestScript test;
   QString lines;
-  test.Script.SetLineHook([&](const TScriptPosition& position, int depth) {
+  test.Script.SetLineHook([&](const TScriptPosition& position, int depth, bool) {
     lines += Format(u"%s%d/%d ", position.Text, position.Line, depth);
     if (position.Line == 3) lines += test.Script.Evaluate(u"n * 10"_s).ToText() + u' ';
   });
@@ -328,7 +328,7 @@ TEST(VBScript, EndsWhenItIsToldTo) {
   for (const QString& text : endless) {
     std::stop_source stop;
     TTestScript test(stop.get_token());
-    test.Script.SetLineHook([&, first = true](const TScriptPosition&, int) mutable {
+    test.Script.SetLineHook([&, first = true](const TScriptPosition&, int, bool) mutable {
       if (test.Host->Output.isEmpty() || !std::exchange(first, false)) return;
       test.Script.SetLineHook(nullptr);
       std::thread([stop]() mutable { stop.request_stop(); }).detach();

@@ -28,11 +28,20 @@ public interface ICommandLineBuilder {
   void RemoveArgumentByName(string name);
 }
 
+// The environment variables of a program.
+public interface ICustomEnvironmentBlock {
+  void Clear();
+  void LoadCurrentEnvironmentBlock();  // those of the engine, which it has at first
+  void AddOrSet(string name, string value);
+  void RemoveVariable(string name);
+}
+
 public interface ICustomActionEvent {
   string EventName { get; }
   int ParameterCount { get; }
   string ParameterNames(int index);
   object ParameterValues(string name);
+  void SetParameterValue(string name, object value);
 }
 
 public interface ICustomActionEvents {
@@ -45,6 +54,7 @@ public interface IOptionsObject {
   IPropertyStore Properties { get; }
   string Name { get; }
   string Category { get; }
+  string SearchKeywords { get; }
 }
 
 // The action, as its class sees it while it is called.
@@ -64,6 +74,7 @@ public interface ICustomActionContext {
   bool CanTimeout { get; }
   bool EnableTimeout { get; set; }
   int TimeoutLength { get; set; }  // in minutes
+  ICustomEnvironmentBlock EnvironmentBlock { get; }  // of programs that the action runs; may be null
   bool IsStopSignalled { get; }
   IPropertyStore PropertyStore { get; }
 
@@ -77,6 +88,7 @@ public interface ICustomActionContext {
 
   object GetVariable(string name);
   void SetVariable(string name, object value);
+  IStringsObject GetVariablesList(bool editableOnly);  // their names
   string ExpandExpression(string text, bool raise);
   // False when the text does not expand, or is blank although it must not be; the log has the reason then.
   bool TryExpandExpression(string propertyName, string text, bool failIfBlank, out string expanded);

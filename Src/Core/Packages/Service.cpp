@@ -7,6 +7,8 @@
 #include "Actions/Service.h"
 #include "Options/Service.h"
 #include "Packages/List.h"
+#include "Packages/UserActions/BaseUserAction.h"
+#include "Packages/UserActions/Register.h"
 #include "Packages/UserOptions.h"
 #include "Serialization/Registry.h"
 #include "Utils/Bitmap.h"
@@ -234,11 +236,13 @@ TActionPackage TKQCustomActionServices::FindPackage(const QString& fileName, TDa
   return nullptr;
 }
 
-std::shared_ptr<const TKQUserActionDef> TKQCustomActionServices::GetActionDef(
-    const QString& actionTypeID) const {
+std::shared_ptr<const TKQUserActionDef> TKQCustomActionServices::GetActionDef(const QString& actionTypeID,
+                                                                              TActionPackage* package) const {
   const auto state = FState.Lock();
   const TActionEntry* const entry = FindName(state->Actions, ResolveActionTypeAlias(actionTypeID));
-  return entry ? std::shared_ptr<const TKQUserActionDef>(entry->Package, entry->Definition) : nullptr;
+  if (!entry) return nullptr;
+  if (package) *package = entry->Package;
+  return {entry->Package, entry->Definition};
 }
 
 TActionPackage TKQCustomActionServices::GetActionPackageDef(const QString& actionTypeID) const {
@@ -323,14 +327,13 @@ void TKQCustomActionServices::RegisterPropertySets(const TActionPackage& package
 }
 
 bool TKQCustomActionServices::RegisterAction(const TKQUserActionDef& action) const {
-  const TClassInfo* const actionClass = CustomActionClasses()[size_t(action.ActionImplType)];
-  if (!actionClass) return false;
+  if (!CustomActionClasses()[size_t(action.ActionImplType)]) return false;
   try {
     CheckIdentity(action);
     ActionService().RegisterCustomAction({.Name = action.Name,
                                           .Category = action.Category,
                                           .Package = action.FileName,
-                                          .ActionClass = actionClass,
+                                          .ActionClass = &ClassOf<TKQBaseUserAction>(),
                                           .Bitmap = LoadIcon(action.IconString),
                                           .CustomActionID = action.ActionID,
                                           .SerializeAs = action.SerializeAs,
@@ -392,11 +395,6 @@ void TKQCustomActionServices::ShowProgress(const QString& message) const {
 TKQCustomActionServices& CustomActionServices() {
   static TKQCustomActionServices services;
   return services;
-}
-
-std::array<const TClassInfo*, 4>& CustomActionClasses() {
-  static std::array<const TClassInfo*, 4> classes{};
-  return classes;
 }
 
 }  // namespace Tarvo

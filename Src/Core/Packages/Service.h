@@ -1,8 +1,6 @@
 // Loads action packages, makes what they define known, and finds it again.
 #pragma once
 
-#include <array>
-
 #include "Packages/LoaderService.h"
 #include "Packages/PackageDef.h"
 #include "Utils/Guarded.h"
@@ -36,7 +34,8 @@ class TKQCustomActionServices {
 
   // None when there is no such definition. Letter case does not matter. An action type may have got another
   // identifier since; the old one finds it, too.
-  std::shared_ptr<const TKQUserActionDef> GetActionDef(const QString& actionTypeID) const;
+  std::shared_ptr<const TKQUserActionDef> GetActionDef(const QString& actionTypeID,
+                                                       TActionPackage* package = nullptr) const;
   TActionPackage GetActionPackageDef(const QString& actionTypeID) const;
   std::shared_ptr<const TKQUserOptionsDef> GetOptionsDef(const QString& optionGUID) const;
   TActionPackage GetOptionsPackageDef(const QString& optionGUID) const;
@@ -92,9 +91,5 @@ class TKQCustomActionServices {
 };
 
 TKQCustomActionServices& CustomActionServices();
-
-// The classes that run the types of action packages, one for each kind of implementation. They are set when
-// the process starts; types of a kind without a class are not offered to people.
-std::array<const TClassInfo*, 4>& CustomActionClasses();
 
 }  // namespace Tarvo

@@ -26,9 +26,10 @@ class IActiveScript {
   // During a call of the line hook, the expression sees the variables of the procedure that has halted.
   virtual TVariant Evaluate(const QString& expression) = 0;
 
-  // Called before each statement, with the number of procedures that are running; may raise
-  // EScriptInterrupted. Without a hook, a statement costs nothing more. To be set before texts are compiled.
-  using TLineHook = std::function<void(const TScriptPosition& position, int depth)>;
+  // Called before each statement, with the number of procedures that are running, and once more by the
+  // statement "debugger" or "Stop", which asks for a halt; may raise EScriptInterrupted. Without a hook, a
+  // statement costs nothing more. To be set before texts are compiled.
+  using TLineHook = std::function<void(const TScriptPosition& position, int depth, bool isHalt)>;
   virtual void SetLineHook(TLineHook hook) = 0;
 };
 

@@ -92,6 +92,7 @@ bool TKQActiveScriptEngine::ExecuteScript(TPackageScript& script, const QString&
                          u'\n' + script.Code + u'\n' +
                          (isFunction ? FLanguage.GetScriptFunctionFooter() : FLanguage.GetScriptFooter());
     TTarvoActiveScriptingEngine active(FLanguage.EngineLanguage(), FAction, FStop);
+    if (!FDisableDebugger) active.SetBreakPoints({});
     const TVariant result = Run(active, script.Name,
                                 {{{}, text},
                                  {u"Action CommonScript"_s, actionCommonScript},

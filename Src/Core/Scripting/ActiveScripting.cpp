@@ -29,6 +29,13 @@ std::vector<TScriptText> LoadUsedUnits(const std::vector<TScriptText>& texts, co
   return units;
 }
 
+// Only such a script is worth the price of a line hook.
+bool MayAskForHalt(const std::vector<TScriptText>& texts) {
+  return std::ranges::any_of(texts, [](const TScriptText& text) {
+    return text.Text.contains(u"debugger") || text.Text.contains(u"stop", Qt::CaseInsensitive);
+  });
+}
+
 }  // namespace
 
 struct TTarvoActiveScriptingEngine::TOpenScript {
@@ -103,12 +110,14 @@ TTarvoActiveScriptingEngine::TOpenScript& TTarvoActiveScriptingEngine::Open() {
   std::ranges::move(LoadUsedUnits(FTexts, commentToken, *open->Context), std::back_inserter(open->Texts));
 
   open->Script = NewScript(*open);
-  if (auto debugger = FBreakPoints.empty() ? nullptr : Platform::GetDebugger()) {
-    open->Debugger.emplace(std::move(debugger), *open->Script, open->Texts, FBreakPoints,
+  const bool canHalt = FBreakPoints && (!FBreakPoints->empty() || MayAskForHalt(open->Texts));
+  if (auto debugger = canHalt ? Platform::GetDebugger() : nullptr) {
+    open->Debugger.emplace(std::move(debugger), *open->Script, open->Texts, *FBreakPoints,
                            open->Stop.get_token());
-    open->Script->SetLineHook([halter = &*open->Debugger](const TScriptPosition& position, int depth) {
-      halter->OnLine(position, depth);
-    });
+    open->Script->SetLineHook(
+        [halter = &*open->Debugger](const TScriptPosition& position, int depth, bool isHalt) {
+          halter->OnLine(position, depth, isHalt);
+        });
   }
   for (const TScriptText& text : open->Texts) open->Script->Compile(text.Name, text.Text);
   FOpen = std::move(open);

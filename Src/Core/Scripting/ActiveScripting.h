@@ -38,7 +38,8 @@ class TTarvoActiveScriptingEngine {
 
   void SetScript(std::vector<TScriptText> texts);
   void SetOptionExplicit(bool value);  // for VBScript
-  // Lines of the first text at which a debugger halts the script, when there is one.
+  // Lets a debugger halt the script, when there is one: at these lines of the first text, and where the
+  // script asks for it by "debugger" or "Stop".
   void SetBreakPoints(std::vector<int> lines);
   void AddItem(const QString& name, const std::shared_ptr<IDispatch>& object, bool isGlobal = false);
   void RemoveItem(const QString& name);
@@ -71,7 +72,7 @@ class TTarvoActiveScriptingEngine {
   const std::stop_token FStop;
   std::vector<TScriptText> FTexts;
   bool FOptionExplicit = false;
-  std::vector<int> FBreakPoints;
+  std::optional<std::vector<int>> FBreakPoints;
   std::vector<TItem> FItems;
   std::shared_ptr<IDispatch> FUserVariables;
   std::unique_ptr<TOpenScript> FOpen;  // none until the script starts

@@ -33,10 +33,12 @@ class TScriptDebugger::THaltedScript : public Platform::IHaltedScript {
   const TScriptPosition& FPosition;
 };
 
-void TScriptDebugger::OnLine(const TScriptPosition& position, int depth) {
-  const bool isBreakPoint = !FTexts.empty() && position.Text == FTexts.front().Name &&
-                            std::ranges::find(FBreakPoints, position.Line) != FBreakPoints.end();
-  if (!isBreakPoint && depth > FDeepestStep) return;
+void TScriptDebugger::OnLine(const TScriptPosition& position, int depth, bool isHalt) {
+  if (isHalt && FHasHalted) return;
+  const bool isBreakPoint = isHalt || (!FTexts.empty() && position.Text == FTexts.front().Name &&
+                                       std::ranges::find(FBreakPoints, position.Line) != FBreakPoints.end());
+  FHasHalted = isBreakPoint || depth <= FDeepestStep;
+  if (!FHasHalted) return;
   THaltedScript halted(*this, isBreakPoint ? TBreakReason::BreakPoint : TBreakReason::Step, position);
   switch (FDebugger->onHandleBreakPoint(halted)) {
     case TBreakResumeAction::Abort:

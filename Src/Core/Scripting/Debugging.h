@@ -10,8 +10,8 @@ namespace Tarvo {
 
 struct TScriptText;
 
-// Halts a script at its breakpoints, which are lines of the first of its texts, and from there on where the
-// debugger wants it.
+// Halts a script where it asks for that and at its breakpoints, which are lines of the first of its texts,
+// and from there on where the debugger wants it.
 class TScriptDebugger {
  public:
   TScriptDebugger(std::shared_ptr<Platform::IApplicationDebugger> debugger, IActiveScript& script,
@@ -22,7 +22,7 @@ class TScriptDebugger {
         FBreakPoints(std::move(breakPoints)),
         FStop(std::move(stop)) {}
 
-  void OnLine(const TScriptPosition& position, int depth);  // the line hook of the script
+  void OnLine(const TScriptPosition& position, int depth, bool isHalt);  // the line hook of the script
 
  private:
   class THaltedScript;
@@ -32,7 +32,8 @@ class TScriptDebugger {
   const std::vector<TScriptText>& FTexts;
   const std::vector<int> FBreakPoints;
   const std::stop_token FStop;
-  int FDeepestStep = 0;  // it also halts where at most so many procedures are running
+  bool FHasHalted = false;  // before the statement that runs now
+  int FDeepestStep = 0;     // it also halts where at most so many procedures are running
 };
 
 }  // namespace Tarvo

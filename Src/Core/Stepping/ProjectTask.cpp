@@ -6,6 +6,8 @@
 #include "Actions/Root.h"
 #include "Messaging/Messages.h"
 #include "Project/Proxy.h"
+#include "Scripting/DotNet/AssemblyCache.h"
+#include "Scripting/DotNet/CLRHost.h"
 #include "Utils/Path.h"
 #include "Utils/System.h"
 
@@ -100,6 +102,7 @@ void TProjectTask::Execute() {
   if (FRun->IsStopped())
     FResult = {.Success = false, .BuildStopped = true, .Interrupted = true, .Failure = FResult.Failure};
   for (QString* text : {&FResult.Failure.Description, &FResult.Failure.Errors}) *text = FRun->Mask(*text);
+  if (CLRHost().GetIsStarted()) CoreAssemblyCache().BuildEnd();  // before anybody hears that the run is over
   SendEndMessage();
   if (error) std::rethrow_exception(error);
 }

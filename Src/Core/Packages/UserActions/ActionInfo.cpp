@@ -1,7 +1,9 @@
 #include "Packages/UserActions/ActionInfo.h"
 
+#include "Actions/ValidationErrors.h"
 #include "Options/Service.h"
 #include "Packages/Service.h"
+#include "Packages/UserActions/ScriptObjects.h"
 #include "Packages/UserOptions.h"
 #include "ProjectObjects/StringsObject.h"
 #include "Utils/Objects/ClassTable.h"
@@ -20,6 +22,17 @@ std::pair<QStringView, QStringView> SplitInterfaceName(QStringView name) {
 
 }  // namespace
 
+void TActionValidation::AddValidationErrorMessage(const QString& name, const QString& message) {
+  if (FValidationError) FValidationError->AddError(name, message);
+}
+
+void TActionValidation::AddOptionsValidationError(const QString& message, const TKQOptionsObject& options) {
+  if (!FValidationError) return;
+  QString name = Trim(options.GetOptionsName()).toString();
+  if (!name.contains(u"options", Qt::CaseInsensitive)) name += u" Options"_s;
+  FValidationError->AddError(name, message, options.GetOptionsName());
+}
+
 // Events.
 
 void TKQCustomScriptEventWrapper::Describe(TClass<TKQCustomScriptEventWrapper, TObject>& c) {
@@ -27,6 +40,8 @@ void TKQCustomScriptEventWrapper::Describe(TClass<TKQCustomScriptEventWrapper, T
   c.Property("ParameterCount", &TKQCustomScriptEventWrapper::GetParameterCount);
   c.Method("ParameterNames", &TKQCustomScriptEventWrapper::GetParameterName).Parameters({"Index"});
   c.Method("ParameterValues", &TKQCustomScriptEventWrapper::GetParameterValue).Parameters({"Name"});
+  c.Method("SetParameterValue", &TKQCustomScriptEventWrapper::SetParameterValue)
+      .Parameters({"Name", "Value"});
 }
 
 QString TKQCustomScriptEventWrapper::GetParameterName(int index) const {
@@ -39,9 +54,13 @@ TVariant TKQCustomScriptEventWrapper::GetParameterValue(const QString& name) con
   return TVariant::Null();
 }
 
+void TKQCustomScriptEventWrapper::SetParameterValue(const QString& name, const TVariant& value) {
+  if (TScriptParam* const param = FParams.FindByName(name)) param->Value = value;
+}
+
 void TKQCustomScriptEventWrapper::Put(QStringView name, std::span<TVariant> arguments) {
   if (!SameAscii(name, u"ParameterValues") || arguments.size() != 2) return TObject::Put(name, arguments);
-  if (TScriptParam* const param = FParams.FindByName(arguments[0].ToText())) param->Value = arguments[1];
+  SetParameterValue(arguments[0].ToText(), arguments[1]);
 }
 
 void TKQCustomActionEventsWrapper::Describe(TClass<TKQCustomActionEventsWrapper, TObject>& c) {
@@ -67,6 +86,7 @@ void TKQCustomOptionsObjectWrapper::Describe(TClass<TKQCustomOptionsObjectWrappe
   c.Property("Category", &TKQCustomOptionsObjectWrapper::GetCategory);
   c.Property("Name", &TKQCustomOptionsObjectWrapper::GetName);
   c.Property("Properties", &TKQCustomOptionsObjectWrapper::GetProperties);
+  c.Property("SearchKeywords", &TKQCustomOptionsObjectWrapper::GetSearchKeywords);
 }
 
 QString TKQCustomOptionsObjectWrapper::GetName() const { return FOptions->GetOptionsName(); }
@@ -95,6 +115,7 @@ void TKQActionInfo::Describe(TClass<TKQActionInfo, TObject>& c) {
   c.Property("CanTimeout", &TKQActionInfo::GetCanTimeout);
   c.Property("EnableTimeout", &TKQActionInfo::GetEnableTimeout, &TKQActionInfo::SetEnableTimeout);
   c.Property("TimeoutLength", &TKQActionInfo::GetTimeoutLength, &TKQActionInfo::SetTimeoutLength);
+  c.Property("EnvironmentBlock", &TKQActionInfo::GetEnvironmentBlock);
   c.Property("IsStopSignalled", &TKQActionInfo::GetIsStopSignalled);
   c.Property("PropertyStore", &TKQActionInfo::GetPropertyStore);
 
@@ -164,6 +185,11 @@ int TKQActionInfo::GetTimeoutLength() const {
 void TKQActionInfo::SetTimeoutLength(int minutes) {
   if (const auto action = std::dynamic_pointer_cast<IKQTimeoutAction>(GetAction()))
     action->SetTimeoutLength(minutes);
+}
+
+std::shared_ptr<TCustomEnvironmentBlock> TKQActionInfo::GetEnvironmentBlock() const {
+  const auto action = std::dynamic_pointer_cast<IHasEnvironmentBlock>(GetAction());
+  return action ? action->GetEnvironmentBlock() : nullptr;
 }
 
 void TKQActionInfo::StartMessageGroup(const QString& name) {

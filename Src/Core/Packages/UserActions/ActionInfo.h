@@ -10,6 +10,7 @@
 
 namespace Tarvo {
 
+class TCustomEnvironmentBlock;
 class TKQOptionsObject;
 class TStringsObject;
 
@@ -28,6 +29,16 @@ class IKQActionValidation {
   virtual void AddOptionsValidationError(const QString& message, const TKQOptionsObject& options) = 0;
 };
 
+// How such an action does so.
+class TActionValidation : public IKQActionValidation {
+ public:
+  void AddValidationErrorMessage(const QString& name, const QString& message) override;
+  void AddOptionsValidationError(const QString& message, const TKQOptionsObject& options) override;
+
+ protected:
+  TKQActionValidationError* FValidationError = nullptr;  // while it is validated
+};
+
 // One event of an action, with the values that its script gets and those that it has left.
 class TKQCustomScriptEventWrapper : public TObject {
  public:
@@ -39,6 +50,7 @@ class TKQCustomScriptEventWrapper : public TObject {
   int GetParameterCount() const { return int(FParams.size()); }
   QString GetParameterName(int index) const;              // empty when there is none
   TVariant GetParameterValue(const QString& name) const;  // Null when there is none
+  void SetParameterValue(const QString& name, const TVariant& value);
   TScriptParams& GetParams() { return FParams; }
 
   void Put(QStringView name, std::span<TVariant> arguments) override;  // also ParameterValues(name)
@@ -122,6 +134,7 @@ class TKQActionInfo : public TObject {
   void SetEnableTimeout(bool enable);
   int GetTimeoutLength() const;  // in minutes
   void SetTimeoutLength(int minutes);
+  std::shared_ptr<TCustomEnvironmentBlock> GetEnvironmentBlock() const;  // of its programs; or none
 
   // The run.
   void SendLogMessage(const QString& text, TStatusTag tag) { GetAction()->SendMessage(text, tag); }

@@ -11,6 +11,7 @@
 namespace Tarvo {
 
 class TKQUserActionDef;
+class TKQUserActionPackageDef;
 
 // The object itself. A plug-in registers the factory of a native class under the ProgID that the package
 // names:
@@ -44,7 +45,7 @@ class ICustomIteratorAction {
   virtual bool IsVariableCompulsory(TCustomActionExecuteContext& context) = 0;
 };
 
-// How a program runs. Without live capture, its output comes as one text at the end.
+// How a program runs.
 struct TProgramFlags {
   bool RedirectStdOut = true, RedirectStdErr = false, LiveCapture = false;
   bool HideWindow = true, WaitForCompletion = true;
@@ -65,6 +66,11 @@ class ICustomExecuteAction {
                              TProgramFlags& flags) = 0;
   virtual void OnStdOut(TCustomActionExecuteContext& context, const QString& text) = 0;
   virtual void OnStdErr(TCustomActionExecuteContext& context, const QString& text) = 0;
+  // Without live capture, the output of both streams comes when the program has ended; none: it was not
+  // redirected.
+  virtual void OnAllOutput(TCustomActionExecuteContext& context, const std::optional<QString>& text) {
+    if (text) OnStdOut(context, *text);
+  }
   virtual bool InterpretResult(TCustomActionExecuteContext& context, int exitCode) = 0;
   virtual bool OnSuccess(TCustomActionExecuteContext& context, int exitCode) = 0;
   virtual bool OnFailure(TCustomActionExecuteContext& context, int exitCode) = 0;
@@ -92,8 +98,9 @@ class ICustomActionMethods {
   virtual TVariant InvokeMethod(const QString& name, const TVariant& parameter) = 0;
 };
 
-// Makes the object for one call.
+// Makes the object for one call. The definition belongs to the package.
 using TCustomActionBackendFactory = std::shared_ptr<ICustomActionBackend> (*)(
-    TKQAction& action, const std::shared_ptr<const TKQUserActionDef>& definition);
+    TKQAction& action, const std::shared_ptr<const TKQUserActionPackageDef>& package,
+    const TKQUserActionDef& definition);
 
 }  // namespace Tarvo

@@ -1,7 +1,6 @@
 #include "Packages/UserActions/BaseDotNetBacked.h"
 
 #include "Actions/ValidationErrors.h"
-#include "Options/OptionsObject.h"
 #include "Packages/UserActions/BaseUserAction.h"
 #include "Packages/UserActions/DotNetBackend.h"
 #include "Utils/Host.h"
@@ -32,12 +31,22 @@ TKQUserActionPropertyType TypeOf(const TPropertyInfo& property) {
 }
 
 TKQUserActionPropertyDef DefinitionOf(const TPropertyInfo& property, const TObject& object) {
+  const auto hasIt = [&property](const auto& properties) {
+    return std::ranges::find(properties, &property) != properties.end();
+  };
+  const auto sections = object.GetClass().GetSections();
+  const auto section =
+      std::ranges::find_if(sections, [&](const auto& candidate) { return hasIt(candidate.Properties); });
   return {.Name = property.GetName(),
           .PropertyType = TypeOf(property),
+          .StringPropertySubtype = property.GetSubtype(),
+          .FileFilter = property.GetFileFilter(),
           .DefaultValue = property.GetValue(object).ToText(),
           .Encrypted = property.IsEncrypted(),
+          .IsHidden = hasIt(object.GetClass().GetHiddenProperties()),
           .IsReadOnly = property.IsShownReadOnly(),
           .Description = property.GetHelp(),
+          .Category = section == sections.end() ? QString() : section->Heading,
           .Alias = property.GetCaption()};
 }
 
@@ -75,8 +84,6 @@ TKQDotNetBackedAction::~TKQDotNetBackedAction() {
 void TKQDotNetBackedAction::AfterConstruction() {
   TKQAction::AfterConstruction();
   FMailbox = New<TMailbox>(*this);
-  CoreAssemblyCache().AddUnloadListener(
-      std::dynamic_pointer_cast<IAppDomainUnloadNotify>(shared_from_this()));
 
   const auto definitions = std::make_shared<TPropertyDefs>();
   for (const TPropertyInfo* const property : GetClass().GetProperties()) {
@@ -107,17 +114,12 @@ QString TKQDotNetBackedAction::GetFormattedDescription() const {
 
 std::shared_ptr<IManagedObject> TKQDotNetBackedAction::GetActionObject() {
   if (auto object = FObject.Get()) return object;
-  try {
-    const auto assembly = CoreAssemblyCache().LoadAssembly(GetBackingAssemblyName());
-    FObject.Set(assembly->CreateInstance(GetBackingClassName()));
-    return FObject.Get();
-  } catch (const EAssemblyNotFound& error) {
-    LogError(u"Failed to load Assembly "_s + GetBackingAssemblyName());
-    LogError(error.GetMessage());
-    return nullptr;
-  } catch (const ECLRException& error) {
-    throw EBackingAssemblyLoadException(error.GetMessage());
-  }
+  if (!std::exchange(FIsListening, true))
+    CoreAssemblyCache().AddUnloadListener(
+        std::dynamic_pointer_cast<IAppDomainUnloadNotify>(shared_from_this()));
+  auto object = CreateDotNetObject(*this, GetBackingAssemblyName(), GetBackingClassName());
+  FObject.Set(object);
+  return object;
 }
 
 void TKQDotNetBackedAction::NotifyUnloadPending() {
@@ -191,18 +193,6 @@ bool TKQDotNetBackedAction::Validate(TKQActionValidationError& error) {
     error.AddError(u"Error Validating action :"_s, CurrentExceptionMessage().replace(u"\r\n"_s, u" "_s));
     return false;
   }
-}
-
-void TKQDotNetBackedAction::AddValidationErrorMessage(const QString& name, const QString& message) {
-  if (FValidationError) FValidationError->AddError(name, message);
-}
-
-void TKQDotNetBackedAction::AddOptionsValidationError(const QString& message,
-                                                      const TKQOptionsObject& options) {
-  if (!FValidationError) return;
-  QString name = Trim(options.GetOptionsName()).toString();
-  if (!LowerLetters(name).contains(u"options")) name += u" Options"_s;
-  FValidationError->AddError(name, message, options.GetOptionsName());
 }
 
 void TKQDotNetBackedAction::CallDesignTime(IManagedObject* object, const QString& method) {

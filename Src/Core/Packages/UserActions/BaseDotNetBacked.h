@@ -1,16 +1,11 @@
 #pragma once
 
 #include "Packages/UserActions/ActionInfo.h"
+#include "Packages/UserActions/ScriptObjects.h"
 #include "Process/Process.h"
 #include "Scripting/DotNet/AssemblyCache.h"
 
 namespace Tarvo {
-
-// The assembly of an action, or the class in it, does not load.
-class EBackingAssemblyLoadException : public EException {
- public:
-  using EException::EException;
-};
 
 class IKQDotNetBackedAction {
  public:
@@ -48,8 +43,9 @@ class IKQActionMailbox {
 class TKQDotNetBackedAction : public TKQAction,
                               public IKQDotNetBackedAction,
                               public IKQActionMailbox,
-                              public IKQActionValidation,
+                              public TActionValidation,
                               public IHasPropertyStore,
+                              public IHasEnvironmentBlock,
                               public IKQTimeoutAction,
                               public IKQActionNeedsRuntimeReset,
                               public IActionRenameVariableReferences,
@@ -64,6 +60,7 @@ class TKQDotNetBackedAction : public TKQAction,
   std::shared_ptr<IManagedObject> GetActionObject() override;
   void NotifyUnloadPending() override;
   std::shared_ptr<TPropertyStore> GetPropertyStore() const override { return FPropertyStore; }
+  std::shared_ptr<TCustomEnvironmentBlock> GetEnvironmentBlock() override { return nullptr; }
 
   QString GetFormattedDescription() const override;
   bool GetCanTimeout() const override { return FCanTimeout; }
@@ -81,9 +78,6 @@ class TKQDotNetBackedAction : public TKQAction,
   void TerminateAction() override;
   void Reset() override {}
   void RenameVariableReference(const TStringList& names) override;
-
-  void AddValidationErrorMessage(const QString& name, const QString& message) override;
-  void AddOptionsValidationError(const QString& message, const TKQOptionsObject& options) override;
 
   void SendToAll(const TVariant& message) override;
   void SetOnReceivedActionMail(TOnMailReceivedWithAction handler) override;
@@ -124,9 +118,8 @@ class TKQDotNetBackedAction : public TKQAction,
   TGuarded<std::shared_ptr<IManagedObject>> FObject;
   TGuarded<TCurrent> FCurrent;
   std::shared_ptr<TMailbox> FMailbox;
-  TKQActionValidationError* FValidationError = nullptr;  // while it is validated
-  int FTimeoutLength = 2;                                // in minutes
-  bool FEnableTimeout = false, FIsAttached = false;
+  int FTimeoutLength = 2;  // in minutes
+  bool FEnableTimeout = false, FIsAttached = false, FIsListening = false;
 };
 
 }  // namespace Tarvo

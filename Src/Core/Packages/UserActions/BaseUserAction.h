@@ -11,7 +11,8 @@
 namespace Tarvo {
 
 // "Copy {Source}{?Overwrite: (overwrite):?}": values of properties, and texts for those that are set or not.
-QString FormatDescription(QStringView format, const QString& actionName, const TPropertyStore& properties);
+// An empty format stands for the name.
+QString FormatDescription(const QString& format, const QString& actionName, const TPropertyStore& properties);
 
 void ShowError(const QString& text);  // of an action, to whoever edits it
 
@@ -26,7 +27,7 @@ class TKQBaseUserAction : public TKQAction,
                           public IKeepsValues,
                           public IKQCustomUserAction,
                           public IKQCustomActionEvents,
-                          public IKQActionValidation,
+                          public TActionValidation,
                           public IHasPropertyStore,
                           public IKQTimeoutAction,
                           public IDecisionAction,
@@ -35,6 +36,7 @@ class TKQBaseUserAction : public TKQAction,
                           public IActionRenameVariableReferences {
  public:
   static void Describe(TClass<TKQBaseUserAction, TKQAction>& c);
+  ~TKQBaseUserAction() override;
 
   // The type.
   void SetActionTypeID(const QString& id) override;
@@ -101,8 +103,6 @@ class TKQBaseUserAction : public TKQAction,
   void GetPropertyHelp(TStringList& help) const override;
   void Updated() override;
   void RenameVariableReference(const TStringList& names) override;
-  void AddValidationErrorMessage(const QString& name, const QString& message) override;
-  void AddOptionsValidationError(const QString& message, const TKQOptionsObject& options) override;
 
  protected:
   bool Execute() override;
@@ -122,7 +122,13 @@ class TKQBaseUserAction : public TKQAction,
     QString Instead;  // what the property has in its place
   };
 
-  void Bind(const std::shared_ptr<const TKQUserActionDef>& definition);
+  struct TType {
+    std::shared_ptr<const TKQUserActionPackageDef> Package;
+    std::shared_ptr<const TKQUserActionDef> Definition;  // none: this process has none, or cannot run it
+  };
+
+  static TType FindType(const QString& id);
+  void Bind(const TType& type);
   void LoseDefinition();
   void ApplyKeptValues();
   void RememberLoadedTexts();
@@ -137,6 +143,7 @@ class TKQBaseUserAction : public TKQAction,
   const QString& GetCustomActionName() const;
   void SetCustomActionName(const QString& name) { FCustomActionName = name; }
 
+  bool IsInAssembly() const;  // a .NET class implements the type
   std::shared_ptr<ICustomActionBackend> CreateBackend();
   bool ExecuteBackend(const std::shared_ptr<TCustomActionExecuteContext>& context);
   bool RunStep(ICustomIteratorAction& backend, TCustomActionExecuteContext& context);
@@ -146,8 +153,8 @@ class TKQBaseUserAction : public TKQAction,
   void CallDesignTime(F call);
   void TellLoaded();
 
+  std::shared_ptr<const TKQUserActionPackageDef> FPackage;
   std::shared_ptr<const TKQUserActionDef> FDefinition;
-  TDateTime FLastLoadedFromActionDef;  // when its package was loaded
   std::shared_ptr<TPropertyStore> FPropertyStore = std::make_shared<TPropertyStore>();
   QString FCustomActionName, FStoredName;  // as the file has them
 
@@ -161,8 +168,7 @@ class TKQBaseUserAction : public TKQAction,
   bool FEnableTimeout = false, FTerminateOnTimeout = true;
   bool FDecision = false, FTimedOut = false;
   TLoopState FLoop;
-  std::shared_ptr<TStringsObject> FIteratorList;         // the items of a loop
-  TKQActionValidationError* FValidationError = nullptr;  // while it is validated
+  std::shared_ptr<TStringsObject> FIteratorList;  // the items of a loop
   TGuarded<TRunningBackend> FRunning;
 };
 

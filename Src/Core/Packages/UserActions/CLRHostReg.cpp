@@ -11,7 +11,7 @@ void KQRegister() {
   if (!DotNetFrameWorkInfoService().GetFrameWorkByVersion(version))
     throw EException(u"Unable to load the CLR for .NET Framework version "_s + version +
                      u" - Orvane requires at least version 2.0 of the .NET framework."_s);
-  RegisterCustomActionBackend(TKQUserActionImplType::atDotNet, CreateDotNetBackend);
+  CustomActionClasses()[size_t(TKQUserActionImplType::atDotNet)] = CreateDotNetBackend;
 }
 
 }  // namespace Tarvo

@@ -5,8 +5,8 @@
 namespace Tarvo {
 
 std::shared_ptr<ICustomActionBackend> CreateClassBackend(
-    TKQAction&, const std::shared_ptr<const TKQUserActionDef>& definition) {
-  const QString& progID = definition->ProgID;
+    TKQAction&, const std::shared_ptr<const TKQUserActionPackageDef>&, const TKQUserActionDef& definition) {
+  const QString& progID = definition.ProgID;
   if (progID.isEmpty()) throw EFailAction(u"ProgID not set in Action definition!"_s);
   auto backend = Platform::CreateComponent(progID);
   if (!backend) throw EException(u"No class is registered under the ProgID "_s + progID);

@@ -6,6 +6,7 @@ namespace Tarvo {
 
 // Action types that a native class of a plug-in implements.
 std::shared_ptr<ICustomActionBackend> CreateClassBackend(
-    TKQAction& action, const std::shared_ptr<const TKQUserActionDef>& definition);
+    TKQAction& action, const std::shared_ptr<const TKQUserActionPackageDef>& package,
+    const TKQUserActionDef& definition);
 
 }  // namespace Tarvo

@@ -1,9 +1,13 @@
 #include "Packages/UserActions/DotNetBackend.h"
 
+#include <unordered_map>
+
+#include <QScopeGuard>
+
 #include "Packages/ActionDef.h"
-#include "Packages/UserActions/BaseDotNetBacked.h"
 #include "Packages/UserActions/BaseUserAction.h"
 #include "ProjectObjects/StringsObject.h"
+#include "Scripting/DotNet/AssemblyCache.h"
 
 namespace Tarvo {
 
@@ -13,40 +17,20 @@ namespace {
 class TActionObjects : public IAppDomainUnloadNotify {
  public:
   std::shared_ptr<IManagedObject> Get(TKQAction& action, const TKQUserActionDef& definition) {
-    if (auto known = Find(action)) return known;
-    std::shared_ptr<IManagedObject> object;
-    try {
-      object = CoreAssemblyCache().LoadAssembly(definition.Assembly)->CreateInstance(definition.ProgID);
-    } catch (const EAssemblyNotFound& error) {
-      action.LogError(u"Failed to load Assembly "_s + definition.Assembly);
-      throw EBackingAssemblyLoadException(error.GetMessage());
-    } catch (const ECLRException& error) {
-      throw EBackingAssemblyLoadException(error.GetMessage());
-    }
-    if (!object)
-      throw EBackingAssemblyLoadException(u"Unable to create an instance of "_s + definition.ProgID);
-    const auto entries = FEntries.Lock();
-    std::erase_if(*entries, [](const TEntry& entry) { return entry.Action.expired(); });
-    entries->push_back({Self(action), object});
+    if (const auto known = Find(action)) return known;
+    const auto object = CreateDotNetObject(action, definition.Assembly, definition.ProgID);
+    if (object) FEntries.Lock()->insert_or_assign(&action, TEntry{Self(action), object});
     return object;
   }
 
-  // Each may clean up before it goes.
+  void Release(TKQAction& action) {
+    const auto entry = FEntries.Lock()->extract(&action);
+    if (entry) CleanUp(action, *entry.mapped().Object);
+  }
+
   void NotifyUnloadPending() override {
-    std::vector<TEntry> entries;
-    std::swap(*FEntries.Lock(), entries);
-    const QString interface = u"ICustomActionDesignTimeCleanup"_s;
-    for (const TEntry& entry : entries) {
-      const auto action = entry.Action.lock();
-      if (!action || !entry.Object->Implements(interface)) continue;
-      const auto context = New<TCustomActionDesignTimeContext>(*action);
-      try {
-        Call(*entry.Object, interface, u"OnCleanUp"_s, {AsValue(context)});
-      } catch (const std::exception&) {
-        ShowError(u"Error occured in Cleanup action event:\r\n"_s + CurrentExceptionMessage());
-      }
-      context->Detach();
-    }
+    for (const auto& [key, entry] : std::exchange(*FEntries.Lock(), {}))
+      if (const auto action = entry.Action.lock()) CleanUp(*action, *entry.Object);
   }
 
  private:
@@ -55,13 +39,23 @@ class TActionObjects : public IAppDomainUnloadNotify {
     std::shared_ptr<IManagedObject> Object;
   };
 
-  std::shared_ptr<IManagedObject> Find(const TKQAction& action) const {
-    for (const TEntry& entry : *FEntries.Lock())
-      if (entry.Action.lock().get() == &action) return entry.Object;
-    return nullptr;
+  static void CleanUp(TKQAction& action, IManagedObject& object) try {
+    const QString interface = u"ICustomActionDesignTimeCleanup"_s;
+    if (!object.Implements(interface)) return;
+    const auto context = New<TCustomActionDesignTimeContext>(action);
+    const auto end = qScopeGuard([&context] { context->Detach(); });
+    Call(object, interface, u"OnCleanUp"_s, {AsValue(context)});
+  } catch (const std::exception&) {
+    ShowError(u"Error occured in Cleanup action event:\r\n"_s + CurrentExceptionMessage());
   }
 
-  TGuarded<std::vector<TEntry>> FEntries;
+  std::shared_ptr<IManagedObject> Find(const TKQAction& action) const {
+    const auto entries = FEntries.Lock();
+    const auto found = entries->find(&action);
+    return found == entries->end() ? nullptr : found->second.Object;
+  }
+
+  TGuarded<std::unordered_map<const TKQAction*, TEntry>> FEntries;
 };
 
 TActionObjects& ActionObjects() {
@@ -73,14 +67,15 @@ TActionObjects& ActionObjects() {
   return *objects;
 }
 
-// The interface that a type needs, and how messages call it.
+// The interface that a type needs, how messages call it, and what errors of a validation stand under.
 struct TNeededInterface {
-  QString Name, ShownName;
+  QString Name, ShownName, ErrorName;
 };
 const TNeededInterface& InterfaceOf(TKQUserActionBaseType type) {
-  static const TNeededInterface action{u"ICustomAction"_s, u"IKQCustomAction"_s};
-  static const TNeededInterface program{u"ICustomExecuteAction"_s, u"IKQCustomExecuteAction"_s};
-  static const TNeededInterface loop{u"ICustomIteratorAction"_s, u"ICustomIteratorAction"_s};
+  static const TNeededInterface action{u"ICustomAction"_s, u"IKQCustomAction"_s, u"Error executing Action"_s};
+  static const TNeededInterface program{u"ICustomExecuteAction"_s, u"IKQCustomExecuteAction"_s, u"Error"_s};
+  static const TNeededInterface loop{u"ICustomIteratorAction"_s, u"ICustomIteratorAction"_s,
+                                     u"Error executing Action"_s};
   if (type == TKQUserActionBaseType::ExecuteProgramAction) return program;
   return type == TKQUserActionBaseType::IteratorAction ? loop : action;
 }
@@ -96,18 +91,23 @@ class TDotNetBackend : public ICustomActionBackend,
   TDotNetBackend(TKQAction& action, const TKQUserActionDef& definition)
       : FAction(action),
         FInterface(InterfaceOf(definition.BaseType)),
+        FClassName(definition.ProgID),
         FObject(ActionObjects().Get(action, definition)) {}
 
   bool Execute(TCustomActionExecuteContext& context) override {
     return Run(u"Execute"_s, context).ToBoolean();
   }
   bool GetCanTerminate() override {
-    return !FObject->Implements(FInterface.Name) ||
+    return !FObject || !FObject->Implements(FInterface.Name) ||
            Call(*FObject, FInterface.Name, u"GetCanTerminate"_s, {}).ToBoolean();
   }
   void Terminate(TCustomActionExecuteContext& context) override { CallAction(u"Terminate"_s, context); }
 
   bool Validate(TCustomActionValidateContext& context) override {
+    if (!FObject) {
+      context.AddError(u"Unable to create an instance of "_s, FClassName);
+      return false;
+    }
     try {
       return CallAction(u"Validate"_s, context).ToBoolean();
     } catch (const ECLRException& error) {
@@ -115,7 +115,7 @@ class TDotNetBackend : public ICustomActionBackend,
       context.AddError(u"Source"_s, error.GetSource());
       if (!error.GetStackTrace().isEmpty()) context.AddError(u"StackTrace"_s, error.GetStackTrace());
     } catch (const EException& error) {
-      context.AddError(u"Error executing Action"_s, error.GetMessage());
+      context.AddError(FInterface.ErrorName, error.GetMessage());
     }
     return false;
   }
@@ -158,6 +158,9 @@ class TDotNetBackend : public ICustomActionBackend,
   void OnStdErr(TCustomActionExecuteContext& context, const QString& text) override {
     Run(u"OnStdErr"_s, context, {text});
   }
+  void OnAllOutput(TCustomActionExecuteContext& context, const std::optional<QString>& text) override {
+    if (text && !text->isEmpty()) OnStdOut(context, *text);
+  }
   bool InterpretResult(TCustomActionExecuteContext& context, int exitCode) override {
     return Run(u"InterpretResult"_s, context, {qint32(exitCode)}).ToBoolean();
   }
@@ -176,11 +179,12 @@ class TDotNetBackend : public ICustomActionBackend,
   void OnRenameVariables(TCustomActionDesignTimeContext& context,
                          const std::shared_ptr<TStringsObject>& renames) override {
     const QString interface = u"ICustomActionRenameVariables"_s;
-    if (FObject->Implements(interface))
+    if (FObject && FObject->Implements(interface))
       Call(*FObject, interface, u"OnRenameVariables"_s, {AsValue(Self(context)), AsValue(renames)});
   }
 
   TVariant InvokeMethod(const QString& name, const TVariant& parameter) override {
+    if (!FObject) throw EException(u"Unable to create an instance of "_s + FClassName);
     std::vector<TVariant> arguments = {parameter};
     return FObject->Invoke(name, arguments);
   }
@@ -197,6 +201,7 @@ class TDotNetBackend : public ICustomActionBackend,
   }
   // During a run, what the object raises fails the action and goes to the log.
   TVariant Run(const QString& method, std::span<TVariant> arguments) {
+    if (!FObject) throw EFailAction(QString());  // the log has the reason
     try {
       return CallAction(method, arguments);
     } catch (const std::exception&) {
@@ -210,7 +215,7 @@ class TDotNetBackend : public ICustomActionBackend,
   }
   void CallEvent(const QString& event, TKQActionInfo& context) {
     const QString interface = u"ICustomActionDesignTime"_s;
-    if (!FObject->Implements(interface)) return;
+    if (!FObject || !FObject->Implements(interface)) return;
     try {
       Call(*FObject, interface, event, {AsValue(Self(context))});
     } catch (const std::exception&) {
@@ -220,14 +225,33 @@ class TDotNetBackend : public ICustomActionBackend,
 
   TKQAction& FAction;
   const TNeededInterface& FInterface;
-  const std::shared_ptr<IManagedObject> FObject;
+  const QString FClassName;
+  const std::shared_ptr<IManagedObject> FObject;  // none when it cannot be made
 };
 
 }  // namespace
 
 std::shared_ptr<ICustomActionBackend> CreateDotNetBackend(
-    TKQAction& action, const std::shared_ptr<const TKQUserActionDef>& definition) {
-  return std::make_shared<TDotNetBackend>(action, *definition);
+    TKQAction& action, const std::shared_ptr<const TKQUserActionPackageDef>&,
+    const TKQUserActionDef& definition) {
+  return std::make_shared<TDotNetBackend>(action, definition);
+}
+
+void ReleaseDotNetObject(TKQAction& action) { ActionObjects().Release(action); }
+
+std::shared_ptr<IManagedObject> CreateDotNetObject(TKQAction& action, const QString& assembly,
+                                                   const QString& className) {
+  try {
+    auto object = CoreAssemblyCache().LoadAssembly(assembly)->CreateInstance(className);
+    if (!object) action.LogError(u"Unable to create an instance of "_s + className);
+    return object;
+  } catch (const EAssemblyNotFound& error) {
+    action.LogError(u"Failed to load Assembly "_s + assembly);
+    action.LogError(error.GetMessage());
+    return nullptr;
+  } catch (const ECLRException& error) {
+    throw EBackingAssemblyLoadException(error.GetMessage());
+  }
 }
 
 TVariant Call(IManagedObject& object, const QString& interface, const QString& method,

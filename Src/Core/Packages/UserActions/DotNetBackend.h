@@ -7,9 +7,23 @@ namespace Tarvo {
 
 // Action types that a class of a .NET assembly implements. It has the interfaces of
 // KQ80CustomActionInterfaces that the type needs; one object of it serves an action from its first use until
-// the assemblies are unloaded.
+// the action goes or the assemblies are unloaded.
 std::shared_ptr<ICustomActionBackend> CreateDotNetBackend(
-    TKQAction& action, const std::shared_ptr<const TKQUserActionDef>& definition);
+    TKQAction& action, const std::shared_ptr<const TKQUserActionPackageDef>& package,
+    const TKQUserActionDef& definition);
+
+// The object may clean up before it goes, with its action or when that gets another type.
+void ReleaseDotNetObject(TKQAction& action);
+
+// The class of an action does not load from its assembly.
+class EBackingAssemblyLoadException : public EException {
+ public:
+  using EException::EException;
+};
+
+// A new object for the action. None, with messages that say why, when there is no such assembly or class.
+std::shared_ptr<IManagedObject> CreateDotNetObject(TKQAction& action, const QString& assembly,
+                                                   const QString& className);
 
 // Calls of such objects.
 TVariant Call(IManagedObject& object, const QString& interface, const QString& method,

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+
 #include "Packages/ActionDef.h"
 #include "Packages/UserActions/Backend.h"
 
@@ -7,9 +9,9 @@ namespace Tarvo {
 
 void RegisterUserActions();
 
-// What makes the implementations of that kind; none when this process cannot run them.
-TCustomActionBackendFactory CustomActionBackend(TKQUserActionImplType type);
-// To be called before packages are loaded.
-void RegisterCustomActionBackend(TKQUserActionImplType type, TCustomActionBackendFactory factory);
+// What makes the implementations of action types, by their kind (TKQUserActionImplType). Hosts set the table
+// before they load packages: types of a kind that has nothing there are not offered to people, and do not
+// run.
+std::array<TCustomActionBackendFactory, 4>& CustomActionClasses();
 
 }  // namespace Tarvo

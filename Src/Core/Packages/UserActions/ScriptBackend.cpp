@@ -38,8 +38,8 @@ class TScriptBackend : public ICustomActionBackend,
                        public ICustomActionDesignTime,
                        public ICustomActionRenameVariables {
  public:
-  TScriptBackend(TKQAction& action, std::shared_ptr<const TKQUserActionDef> definition)
-      : FAction(action), FDefinition(std::move(definition)) {}
+  TScriptBackend(TKQAction& action, TActionPackage package, const TKQUserActionDef& definition)
+      : FAction(action), FPackage(std::move(package)), FDefinition(definition) {}
 
   bool Execute(TCustomActionExecuteContext& context) override {
     TScriptRun script = GetScript(u"OnExecute"_s);
@@ -123,6 +123,9 @@ class TScriptBackend : public ICustomActionBackend,
   void OnStdErr(TCustomActionExecuteContext& context, const QString& text) override {
     TellOutput(u"OnStdErr"_s, context, text);
   }
+  void OnAllOutput(TCustomActionExecuteContext& context, const std::optional<QString>& text) override {
+    OnStdOut(context, text.value_or(QString()));
+  }
   bool InterpretResult(TCustomActionExecuteContext& context, int exitCode) override {
     return JudgeExitCode(u"OnInterpretResult"_s, context, exitCode);
   }
@@ -148,12 +151,12 @@ class TScriptBackend : public ICustomActionBackend,
 
  private:
   bool HasScript(QStringView name) const {
-    const TKQUserScriptDef* const script = FDefinition->Scripts.Find(name);
+    const TKQUserScriptDef* const script = FDefinition.Scripts.Find(name);
     return script && !Trim(script->Code).isEmpty();
   }
 
   TScriptRun GetScript(const QString& name) const {
-    const TKQUserScriptDef* const script = FDefinition->Scripts.Find(name);
+    const TKQUserScriptDef* const script = FDefinition.Scripts.Find(name);
     if (!script) throw EException(name + u" Script not found!"_s);
     return TScriptRun(*script);
   }
@@ -192,28 +195,30 @@ class TScriptBackend : public ICustomActionBackend,
     run.Set(u"Context", std::shared_ptr<IDispatch>(Self(context)));
     std::shared_ptr<IKQActionScriptEngine> engine;
     try {
-      engine = ScriptEngineProvider().GetScriptEngine(FDefinition->ScriptLanguage, &FAction);
+      engine = ScriptEngineProvider().GetScriptEngine(FDefinition.ScriptLanguage, &FAction);
     } catch (const std::exception&) {
       if (!FAction.GetActionContext()) throw;
       FAction.LogError(u"Error loading Script Engine : "_s + CurrentExceptionMessage());
       return false;
     }
-    engine->SetDisableDebugger(true);
+    const auto runner = FAction.GetActionContext();
+    engine->SetDisableDebugger(!runner || !runner->GetScriptDebuggerEnable() || FPackage->GetIsEncrypted());
     engine->SetDisableVariables(true);
-    const auto package = CustomActionServices().GetActionPackageDef(FDefinition->ActionID);
-    return engine->ExecuteScript(script, FDefinition->GetStandaloneScriptText(),
-                                 package ? package->GetCommonScript(FDefinition->ScriptLanguage) : QString());
+    return engine->ExecuteScript(script, FDefinition.GetStandaloneScriptText(),
+                                 FPackage->GetCommonScript(FDefinition.ScriptLanguage));
   }
 
   TKQAction& FAction;
-  const std::shared_ptr<const TKQUserActionDef> FDefinition;
+  const TActionPackage FPackage;
+  const TKQUserActionDef& FDefinition;
 };
 
 }  // namespace
 
 std::shared_ptr<ICustomActionBackend> CreateScriptBackend(
-    TKQAction& action, const std::shared_ptr<const TKQUserActionDef>& definition) {
-  return std::make_shared<TScriptBackend>(action, definition);
+    TKQAction& action, const std::shared_ptr<const TKQUserActionPackageDef>& package,
+    const TKQUserActionDef& definition) {
+  return std::make_shared<TScriptBackend>(action, package, definition);
 }
 
 }  // namespace Tarvo

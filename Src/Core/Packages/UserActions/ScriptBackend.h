@@ -6,6 +6,7 @@ namespace Tarvo {
 
 // Action types that consist of scripts: each operation is the script of a fixed name.
 std::shared_ptr<ICustomActionBackend> CreateScriptBackend(
-    TKQAction& action, const std::shared_ptr<const TKQUserActionDef>& definition);
+    TKQAction& action, const std::shared_ptr<const TKQUserActionPackageDef>& package,
+    const TKQUserActionDef& definition);
 
 }  // namespace Tarvo

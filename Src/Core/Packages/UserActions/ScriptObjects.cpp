@@ -1,5 +1,6 @@
 #include "Packages/UserActions/ScriptObjects.h"
 
+#include "Process/Process.h"
 #include "ProjectObjects/StringsObject.h"
 #include "Utils/Objects/ClassTable.h"
 
@@ -43,6 +44,17 @@ std::shared_ptr<TStringsObject> TCustomEnvironmentBlock::GetEnvironmentVars() co
 
 void TCustomEnvironmentBlock::SetEnvironment(const TStringsObject& values) {
   FEnvironmentBlock.ApplyValues(values.GetItems());
+}
+
+void TCustomEnvironmentBlock::ApplyTo(TKQProcess& process) const {
+  if (!FIsAltered) return;
+  // A process gets the variables of the engine and these lines, in which an empty value removes one.
+  TStringList& lines = process.GetEnvironmentVariables();
+  lines.clear();
+  for (const QString& line : TStringList::FromText(TEnvBlock().GetEnvironmentBlockText()))
+    lines.push_back(line.section(u'=', 0, 0) + u'=');
+  for (const QString& line : TStringList::FromText(FEnvironmentBlock.GetEnvironmentBlockText()))
+    lines.push_back(line);
 }
 
 void TKQCustomActionMessageImpl::Describe(TClass<TKQCustomActionMessageImpl, TObject>& c) {

@@ -6,6 +6,7 @@
 
 namespace Tarvo {
 
+class TKQProcess;
 class TStringsObject;
 
 // The environment of a program that an action will run. It counts only when somebody has changed it.
@@ -21,11 +22,18 @@ class TCustomEnvironmentBlock : public TObject {
   bool GetIsAltered() const { return FIsAltered; }
   std::shared_ptr<TStringsObject> GetEnvironmentVars() const;  // lines NAME=VALUE
   void SetEnvironment(const TStringsObject& values);           // the same, and no change
-  const TEnvBlock& GetBlock() const { return FEnvironmentBlock; }
+  void ApplyTo(TKQProcess& process) const;  // which gets these variables and no others, if they have changed
 
  private:
   TEnvBlock FEnvironmentBlock;
   bool FIsAltered = false;
+};
+
+// An action that runs programs, whose environment its implementation may change.
+class IHasEnvironmentBlock {
+ public:
+  virtual ~IHasEnvironmentBlock() = default;
+  virtual std::shared_ptr<TCustomEnvironmentBlock> GetEnvironmentBlock() = 0;  // or none
 };
 
 // What one action sends to the mailbox of another. Both agree on the form of the parameters.

@@ -208,7 +208,7 @@ void TKQBaseUserAction::LoseDefinition() {
   FCustomActionName = FDefinition->Name;
   FKeptValues = std::move(collector.Values);
   FUnusedValues.clear();
-  Bind(nullptr);
+  Bind({});
   TakeReadTexts();
 }
 

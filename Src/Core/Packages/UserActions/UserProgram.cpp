@@ -5,20 +5,6 @@
 
 namespace Tarvo {
 
-namespace {
-
-// A process gets the variables of the engine and these lines, in which an empty value removes one.
-TStringList DescribeEnvironment(const TCustomEnvironmentBlock& block) {
-  const TStringList lines = TStringList::FromText(block.GetBlock().GetEnvironmentBlockText());
-  TStringList result;
-  for (const QString& line : TStringList::FromText(TEnvBlock().GetEnvironmentBlockText()))
-    result.push_back(line.section(u'=', 0, 0) + u'=');
-  result.insert(result.end(), lines.begin(), lines.end());
-  return result;
-}
-
-}  // namespace
-
 QString GetEncodingOfCodePage(quint32 codePage) {
   if (codePage <= 1) return {};
   if (codePage == 65001) return u"UTF-8"_s;
@@ -50,7 +36,7 @@ bool TUserProgram::Prepare(TKQProcess& process) {
   process.SetExecutable(path);
   process.SetStartDir(folder.isEmpty() ? ExtractFilePath(path) : folder);
   process.SetParams(*line);
-  if (environment->GetIsAltered()) process.GetEnvironmentVariables() = DescribeEnvironment(*environment);
+  environment->ApplyTo(process);
   process.SetWaitForCompletion(FFlags.WaitForCompletion);
   process.SetRedirectStdOut(FFlags.WaitForCompletion && FFlags.RedirectStdOut);
   process.SetRedirectStdErr(FFlags.WaitForCompletion && FFlags.RedirectStdErr);
@@ -59,14 +45,13 @@ bool TUserProgram::Prepare(TKQProcess& process) {
 
 void TUserProgram::Run(TKQProcess& process) {
   const bool hasOutput = process.GetRedirectStdOut() || process.GetRedirectStdErr();
-  if (!hasOutput) {
-    process.Execute();
-  } else if (FFlags.LiveCapture) {
-    process.Execute(this);
+  if (FFlags.LiveCapture || !hasOutput) {
+    process.Execute(hasOutput ? this : nullptr);
+    if (!FFlags.LiveCapture) FBackend.OnAllOutput(FContext, std::nullopt);
   } else {
     TStringList lines;
     process.ExecuteToStrings(lines);
-    FBackend.OnStdOut(FContext, lines.Join(u"\r\n"));
+    FBackend.OnAllOutput(FContext, lines.Join(u"\r\n"));
   }
 }
 

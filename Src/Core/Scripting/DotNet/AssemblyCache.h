@@ -31,7 +31,7 @@ class TKQAssemblyCache {
   // call into it has ended.
   void UnloadDomain();
   void Reset();     // the same, without telling anybody
-  void BuildEnd();  // for hosts at the end of a run: unloads the domain if the options say so
+  void BuildEnd();  // of each run: unloads the domain if the options say so
 
   bool GetUseCustomAppDomain() const { return FUseCustomAppDomain; }
   void AddUnloadListener(const std::weak_ptr<IAppDomainUnloadNotify>& listener);  // until it goes

@@ -360,9 +360,9 @@ QJSValue TJavaScriptMachine::create(const QString& name) {
   return Answer([&] { return ToScript(CreateAutomationObject(name, FContext)); });
 }
 
-void TJavaScriptMachine::line(int text, int number, int depth, const QJSValue& evaluate) {
+void TJavaScriptMachine::line(int text, int number, int depth, const QJSValue& evaluate, bool isHalt) {
   Answer([&] {
-    if (FOnLine) FOnLine(text, number, depth, evaluate);
+    if (FOnLine) FOnLine(text, number, depth, evaluate, isHalt);
     return QJSValue();
   });
 }

@@ -40,8 +40,9 @@ class TJavaScriptMachine : public QObject {
 
   const QJSValue& GetEvaluator() const { return FEvaluate; }  // a function that evaluates a text
 
-  // Called before each statement of a text that has a number (see TJavaScriptSource).
-  using TOnLine = std::function<void(int text, int line, int depth, const QJSValue& evaluate)>;
+  // Called before each statement of a text that has a number, and where it asks for a halt (see
+  // TJavaScriptSource).
+  using TOnLine = std::function<void(int text, int line, int depth, const QJSValue& evaluate, bool isHalt)>;
   void SetOnLine(TOnLine onLine) { FOnLine = std::move(onLine); }
 
   QJSValue ToScript(const TVariant& value);
@@ -54,7 +55,7 @@ class TJavaScriptMachine : public QObject {
   Q_INVOKABLE bool has(int object, const QString& member);
   Q_INVOKABLE QJSValue primitive(int object);
   Q_INVOKABLE QJSValue create(const QString& name);
-  Q_INVOKABLE void line(int text, int number, int depth, const QJSValue& evaluate);
+  Q_INVOKABLE void line(int text, int number, int depth, const QJSValue& evaluate, bool isHalt);
 
  private:
   class TScriptObject;

@@ -149,8 +149,9 @@ const QString JavaScriptPrelude = QStringLiteral(R"js(
     return Object.isExtensible(global);
   };
 
-  // Before a statement that a debugger can halt at.
-  const line = (text, number, evaluate) => host.line(text, number, new Error().stack.split('\n').length, evaluate);
+  // Before a statement that a debugger can halt at, and where the script wants it to.
+  const line = (text, number, isHalt, evaluate) =>
+    host.line(text, number, new Error().stack.split('\n').length, evaluate, isHalt);
 
   let work;
   Object.defineProperty(global, '$tarvo', {value: Object.freeze({item, line, call: () => work()})});

@@ -59,11 +59,11 @@ class TJavaScript::TProgram {
 
   void SetLineHook(const TLineHook& hook) {
     FHasHook = hook != nullptr;
-    FMachine->SetOnLine([this, hook](int text, int line, int depth, const QJSValue& evaluate) {
+    FMachine->SetOnLine([this, hook](int text, int line, int depth, const QJSValue& evaluate, bool isHalt) {
       const TSection& section = FSections[size_t(text)];
       FHalted = evaluate;
       const std::shared_ptr<void> goOn(nullptr, [this](void*) { FHalted.reset(); });
-      hook({section.Name, section.FirstLine + line - 1}, depth);
+      hook({section.Name, section.FirstLine + line - 1}, depth, isHalt);
     });
   }
 

@@ -70,7 +70,8 @@ class TReader {
 
   bool IsBlock(int open) const;
   bool IsStatement(size_t index) const;
-  void MarkLines(size_t number, std::vector<TEdit>& edits) const;
+  bool IsHalt(size_t index) const;
+  void MarkLines(std::optional<size_t> number, std::vector<TEdit>& edits) const;
 
   const QString& FText;
   qsizetype FAt = 0;
@@ -180,7 +181,7 @@ bool TReader::IsValueExpected() const {
 
 QString TReader::Rewrite(std::optional<size_t> number) const {
   std::vector<TEdit> edits;
-  if (number) MarkLines(*number, edits);
+  MarkLines(number, edits);
   RewriteAssignments(edits);
   std::ranges::stable_sort(edits, {}, &TEdit::At);
   QString result;
@@ -261,14 +262,24 @@ bool TReader::IsStatement(size_t index) const {
   return last.Kind == TKind::Value || ends.contains(last.Text);
 }
 
-void TReader::MarkLines(size_t number, std::vector<TEdit>& edits) const {
+bool TReader::IsHalt(size_t index) const {
+  return Is(index, u"debugger") && !Is(index + 1, u":") && (index == 0 || !Is(index - 1, u"."));
+}
+
+void TReader::MarkLines(std::optional<size_t> number, std::vector<TEdit>& edits) const {
   qsizetype at = 0, line = 1;
+  const auto mark = [&](const TToken& token, bool isHalt) {
+    line += QStringView(FText).sliced(at, token.Begin - at).count(u'\n');
+    at = token.Begin;
+    return Format(u"$tarvo.line(%d, %d, %s, function () { return eval(arguments[0]); })", *number, line,
+                  isHalt ? u"true"_s : u"false"_s);
+  };
   for (size_t i = 0; i < FTokens.size(); ++i) {
-    if (!IsStatement(i)) continue;
-    line += QStringView(FText).sliced(at, FTokens[i].Begin - at).count(u'\n');
-    at = FTokens[i].Begin;
-    edits.push_back(
-        {at, 0, Format(u"$tarvo.line(%d, %d, function () { return eval(arguments[0]); }); ", number, line)});
+    const TToken& token = FTokens[i];
+    if (number && IsStatement(i)) edits.push_back({token.Begin, 0, mark(token, false) + u"; "_s});
+    // The interpreter knows the word, but not what to do then.
+    if (IsHalt(i))
+      edits.push_back({token.Begin, token.Text.size(), number ? mark(token, true) : u"void 0"_s});
   }
 }
 

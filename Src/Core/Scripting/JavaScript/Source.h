@@ -9,7 +9,8 @@ namespace Tarvo {
 
 // A JavaScript text, and what the engine has to know of it before it runs.
 struct TJavaScriptSource {
-  // With a number for the text, each statement that begins a line first tells the debugger.
+  // With a number for the text, each statement that begins a line first tells the debugger, and so does the
+  // statement "debugger", which does nothing otherwise.
   explicit TJavaScriptSource(const QString& text, std::optional<size_t> number = {});
 
   // Line for line the same, but that a call may be assigned to, as in list.Values("b") = "2".

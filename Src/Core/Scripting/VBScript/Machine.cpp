@@ -246,10 +246,10 @@ void TMachine::SetLineHook(TLineHook hook) {
     FAttention &= ~Hook;
 }
 
-void TMachine::Attend(TFrame& frame) {
+void TMachine::Attend(TFrame& frame, bool isHalt) {
   CheckStop();
   // The hook may set another one.
-  if (const auto hook = FLineHook) (*hook)(PositionOf(frame), FDepth);
+  if (const auto hook = FLineHook) (*hook)(PositionOf(frame), FDepth, isHalt);
 }
 
 void TMachine::SetLastError(const EScriptError& error) {

@@ -106,7 +106,7 @@ struct TLastError {
 // Runs one script: its programs, its names and its state.
 class TMachine {
  public:
-  using TLineHook = std::function<void(const TScriptPosition& position, int depth)>;
+  using TLineHook = std::function<void(const TScriptPosition& position, int depth, bool isHalt)>;
 
   TMachine(const std::shared_ptr<TScriptContext>& context, const std::shared_ptr<IDispatch>& host);
   ~TMachine();
@@ -138,8 +138,9 @@ class TMachine {
   // Called before each statement, and in each turn of a loop, which may have none.
   void Check(TFrame& frame) {
     if (FAttention.load(std::memory_order_relaxed) != 0) [[unlikely]]
-      Attend(frame);
+      Attend(frame, false);
   }
+  void Halt(TFrame& frame) { Attend(frame, true); }  // for who wants to
   void CheckStop() const {
     if (FAttention.load(std::memory_order_relaxed) & Stop) [[unlikely]]
       throw EScriptInterrupted();
@@ -168,7 +169,7 @@ class TMachine {
   TValue Run(TFrame& frame);
   template <class F>
   TValue RunInside(TFrame* frame, const TProcedure& text, F run);
-  void Attend(TFrame& frame);
+  void Attend(TFrame& frame, bool isHalt);
 
   const std::shared_ptr<TScriptContext> FContext;
   const std::shared_ptr<IDispatch> FHost;

@@ -80,7 +80,7 @@ void TStatementReader::ReadStatement(TBlock& block) {
     }
   if (begin.Is(u"Stop") && IsSeparator(Next(1))) {
     Take();
-    return Add(block, begin, std::make_unique<TNoOperation>());
+    return Add(block, begin, std::make_unique<TStop>());
   }
   Add(block, begin, ReadAssignmentOrCall());
 }

@@ -277,4 +277,9 @@ TFlow TOnError::Execute(TFrame& frame) const {
   return TFlow::Next;
 }
 
+TFlow TStop::Execute(TFrame& frame) const {
+  frame.Machine.Halt(frame);
+  return TFlow::Next;
+}
+
 }  // namespace Tarvo::VBScript

@@ -181,10 +181,9 @@ class TDeclaration final : public TStatement {
   const TProcedure* const FProcedure;
 };
 
-// Stop: whoever wants to halt there does so by the line hook.
-class TNoOperation final : public TStatement {
+class TStop final : public TStatement {
  public:
-  TFlow Execute(TFrame&) const override { return TFlow::Next; }
+  TFlow Execute(TFrame& frame) const override;
 };
 
 }  // namespace Tarvo::VBScript
