@@ -197,7 +197,8 @@ TEST_F(DotNetActions, CanBeDefinedByPackages) {
   EXPECT_THAT(run(u"decisionaction"_s, u"no"_s),
               testing::AllOf(Contains(u"The run has succeeded."_s), testing::Not(Contains(u"  Child A"_s))));
   EXPECT_THAT(run(u"decisionaction"_s, u"yes"_s), Contains(u"  Child A"_s));
-  EXPECT_THAT(run(u"decisionaction"_s, u"boom"_s), Contains(u"The run has failed."_s));
+  EXPECT_THAT(run(u"decisionaction"_s, u"boom"_s),
+              testing::AllOf(Contains(u"The run has failed."_s), testing::Not(Contains(u"  Error: "_s))));
   const std::vector<QString> loop = run(u"iteratoraction"_s, u"x"_s);
   EXPECT_THAT(loop, testing::AllOf(Contains(u"  Child x1"_s), Contains(u"  Child y2"_s)));
   EXPECT_THAT(run(u"executeprogramaction"_s, u"x"_s),

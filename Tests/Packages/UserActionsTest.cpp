@@ -116,9 +116,10 @@ TEST_F(UserActions, LogTheirPropertiesWithoutSecrets) {
   AddProperty(action, u"User"_s, ptString, u"me"_s);
   AddProperty(action, u"Password"_s, ptString, u"secret"_s);
   action.Properties.back().Encrypted = true;
-  SetScript(action, u"OnExecute", u"return true;"_s);
+  SetScript(action, u"OnExecute", u"Context.SendLogMessage(Context.User + ':' + Context.Password);"_s);
   Load(package);
   const auto lines = RunActions({}, Text(u"Login"_s, {u"logactionproperties = true"_s}));
+  EXPECT_THAT(lines, Contains(u"  Information: me:*****"_s));
   EXPECT_THAT(lines,
               Contains(testing::Truly([](const QString& line) { return line.endsWith(u"User = me"); })));
   EXPECT_THAT(lines,

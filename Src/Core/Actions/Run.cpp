@@ -54,7 +54,7 @@ bool TKQAction::TRun::ExecuteOnce() {
       FAction.BeforeActionExecute();
       result = FAction.Execute();
     } catch (const EFailAction& error) {
-      FAction.LogError(error.GetMessage());
+      if (!error.GetMessage().isEmpty()) FAction.LogError(error.GetMessage());
     }
     const TWorkScope scope(FAction, TWorkScope::Monitors);
     for (const auto& monitor : FAction.FOutputMonitors) result = monitor->GetResult(FAction, result);

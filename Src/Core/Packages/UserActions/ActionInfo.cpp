@@ -33,6 +33,16 @@ void TActionValidation::AddOptionsValidationError(const QString& message, const 
   FValidationError->AddError(name, message, options.GetOptionsName());
 }
 
+void HideSecrets(TKQAction& action, const TPropertyStore& properties) {
+  using enum TKQUserActionPropertyType;
+  for (const TStoredProperty& property : properties.GetProperties()) {
+    const TKQUserActionPropertyType type = property.Definition->PropertyType;
+    if (!property.Definition->Encrypted || (type != ptString && type != ptStrings)) continue;
+    for (const QString& line : TStringList::FromText(action.ExpandExpression(property.Text, false)))
+      action.AddSecret(line);
+  }
+}
+
 // Events.
 
 void TKQCustomScriptEventWrapper::Describe(TClass<TKQCustomScriptEventWrapper, TObject>& c) {

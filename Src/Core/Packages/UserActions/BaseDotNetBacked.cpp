@@ -140,8 +140,10 @@ auto TKQDotNetBackedAction::CallWithContext(F call) {
 
 bool TKQDotNetBackedAction::Execute() {
   try {
-    return CallWithContext<TCustomActionExecuteContext>(
-        [&](const auto& context) { return ExecuteObject(context); });
+    return CallWithContext<TCustomActionExecuteContext>([&](const auto& context) {
+      HideSecrets(*this, *FPropertyStore);
+      return ExecuteObject(context);
+    });
   } catch (const EException& error) {
     LogError(u"Error executing action : "_s + error.GetMessage());
     return false;

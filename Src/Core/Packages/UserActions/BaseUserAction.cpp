@@ -280,6 +280,7 @@ bool TKQBaseUserAction::Execute() {
   if (!FDefinition) throw EFailAction(u"Action Definition Missing for this Action!"_s);
   const auto context = New<TCustomActionExecuteContext>(*this);
   const auto end = qScopeGuard([&context] { context->Detach(); });
+  HideSecrets(*this, *FPropertyStore);
   try {
     const bool result = ExecuteBackend(context);
     if (GetBaseActionType() != DecisionAction) return result;
