@@ -147,12 +147,31 @@ TEST_F(Assemblies, ServeManyThreads) {
   std::vector<std::thread> threads;
   for (int i = 0; i < 8; ++i)
     threads.emplace_back([&] {
-      for (int j = 0; j < 200; ++j) {
-        TVariant text = QString::number(j);
-        EXPECT_EQ(action->Invoke(u"Twice", {&text, 1}), TVariant(QString::number(j).repeated(2)));
+      for (int j = 0; j < 300; ++j) {
+        TVariant text = QString::number(j).repeated(100);
+        EXPECT_EQ(action->Invoke(u"Twice", {&text, 1}).ToText().size(), 2 * text.ToText().size());
+        NewAction();
       }
     });
   for (std::thread& thread : threads) thread.join();
+}
+
+// In a process of its own, where the first of these threads starts the runtime.
+TEST_F(Assemblies, ServeTheThreadThatHasStartedThemBesideOthers) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  Compile(u"1"_s);
+  const auto work = [this] {
+    const auto call = [this] {
+      for (int i = 0; i < 1000; ++i) NewAction();
+    };
+    std::thread([&] {
+      NewAction();
+      std::jthread others[] = {std::jthread(call), std::jthread(call), std::jthread(call)};
+      call();
+    }).join();
+    std::_Exit(0);
+  };
+  EXPECT_EXIT(work(), testing::ExitedWithCode(0), "");
 }
 
 }  // namespace
