@@ -54,7 +54,7 @@ QByteArray LoadIcon(const QString& text) {
 void CheckIdentity(const TKQUserActionDef& action) {
   if (action.ActionID.isEmpty()) throw EException(Format(u"Action [%s] had no ID", action.Name));
   const TClassInfo* const owner = TSerializationRegistry::FindClass(action.SerializeAs).ClassType;
-  if (owner && std::ranges::find(CustomActionClasses(), owner) == CustomActionClasses().end())
+  if (owner && owner != &ClassOf<TKQBaseUserAction>())
     throw EException(Format(u"Action [%s] had the serialize as value of another action : %s", action.Name,
                             action.SerializeAs));
 }
