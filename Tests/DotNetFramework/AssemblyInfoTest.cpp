@@ -43,6 +43,8 @@ TEST_F(AssemblyInfo, ChangesAttributesInTheirLanguage) {
       {u"fs"_s, u"module M\n[<assembly: AssemblyTitle(\"t\")>]\ndo ()\n"_s,
        u"module M\n[<assembly: AssemblyTitle(\"t\")>]\n// Assembly Information Added By Kelquin\n"
        "[<assembly: AssemblyVersion(\"2.0.0.0\")>]\n// End Assembly Information Added By Kelquin\n\ndo ()\n"_s},
+      {u"dpr"_s, u"{ It's\r\n[assembly: AssemblyVersion('0')] }\r\n[assembly: AssemblyVersion('1.0')]"_s,
+       u"{ It's\r\n[assembly: AssemblyVersion('0')] }\r\n[assembly: AssemblyVersion('2.0.0.0')]"_s},
       {u"pas"_s, u"unit U;\r\nimplementation\r\nend."_s,
        u"unit U;\r\n{$REGION 'Program/Assembly Information Added By Kelquin'}\r\n"
        "[assembly: AssemblyVersion('2.0.0.0')]\r\n{$ENDREGION}\r\n\r\nimplementation\r\nend."_s},

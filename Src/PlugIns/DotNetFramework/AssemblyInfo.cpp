@@ -20,7 +20,8 @@ struct TTarvoAssemblyInfo::TSyntax {
   QStringView OpenRegion, CloseRegion;
   QChar Quote = u'"';
   QStringView Comment = u"//";
-  bool HasEscapes = true;  // a backslash takes the next quote its meaning
+  QStringView OpenComment = u"/*", CloseComment = u"*/";  // of one that may have several lines
+  bool HasEscapes = true;                                 // a backslash takes the next quote its meaning
   // The first line that new attributes stand before; none: they stand at the end.
   QStringView InsertBefore = {};
 };
@@ -36,6 +37,8 @@ const TTarvoAssemblyInfo::TSyntax& TTarvoAssemblyInfo::GetSyntax(const QString& 
                    .OpenRegion = u"{$REGION 'Program/Assembly Information Added By Kelquin'}",
                    .CloseRegion = u"{$ENDREGION}",
                    .Quote = u'\'',
+                   .OpenComment = u"{",
+                   .CloseComment = u"}",
                    .HasEscapes = false,
                    .InsertBefore = insertBefore};
   };
@@ -60,6 +63,8 @@ const TTarvoAssemblyInfo::TSyntax& TTarvoAssemblyInfo::GetSyntax(const QString& 
        .Last = u">]",
        .OpenRegion = open,
        .CloseRegion = close,
+       .OpenComment = u"(*",
+       .CloseComment = u"*)",
        .InsertBefore = uR"(^do\b)"},  // which the attributes belong to
       {u"", u"[", u"assembly: ", u"]"}};
   const QString extension = ExtractFileExt(fileName).toLower();
@@ -132,9 +137,9 @@ std::vector<TTarvoAssemblyInfo::TAttribute> TTarvoAssemblyInfo::FindAttributes(c
   std::vector<TAttribute> attributes;
   for (qsizetype i = 0; i < line.size();) {
     if (isInComment) {
-      const qsizetype end = line.indexOf(u"*/", i);
+      const qsizetype end = line.indexOf(syntax.CloseComment, i);
       isInComment = end < 0;
-      i = isInComment ? line.size() : end + 2;
+      i = isInComment ? line.size() : end + syntax.CloseComment.size();
       continue;
     }
     if (line[i] == syntax.Quote) {
@@ -147,8 +152,8 @@ std::vector<TTarvoAssemblyInfo::TAttribute> TTarvoAssemblyInfo::FindAttributes(c
                            ? name.match(line, opened.capturedEnd(), QRegularExpression::NormalMatch, here)
                            : QRegularExpressionMatch();
     if (!named.hasMatch()) {
-      isInComment = QStringView(line).sliced(i).startsWith(u"/*");
-      i += isInComment ? 2 : 1;
+      isInComment = QStringView(line).sliced(i).startsWith(syntax.OpenComment);
+      i += isInComment ? syntax.OpenComment.size() : 1;
       continue;
     }
     qsizetype end = named.capturedEnd();
@@ -195,7 +200,8 @@ QString TTarvoAssemblyInfo::GetNewValue(const TAttribute& attribute, const QStri
 
 bool TTarvoAssemblyInfo::ProcessLine(QString& line, const QString& fileName, const TSyntax& syntax,
                                      bool& isInComment) {
-  if (!isInComment && !line.contains(u"/*") && !line.contains(u"assembly", Qt::CaseInsensitive)) return false;
+  if (!isInComment && !line.contains(syntax.OpenComment) && !line.contains(u"assembly", Qt::CaseInsensitive))
+    return false;
   const auto attributes = FindAttributes(line, syntax, isInComment);
   QString changed = line;
   qsizetype grown = 0;  // of what stands before the attribute
