@@ -16,6 +16,7 @@
 #include "Packages/List.h"
 #include "Packages/Service.h"
 #include "Packages/UserActions/CLRHostReg.h"
+#include "Project/Project.h"
 #include "RunPrinter.h"
 #include "Stepping/DependencyRunner.h"
 #include "Stepping/ProjectRunner.h"
@@ -35,7 +36,8 @@ enum TExitCode {
   FileNotFound = 3,
   RunAborted = 8,
   LoadError = 9,
-  InitError = 10
+  InitError = 10,
+  EmptyMainActionList = 23
 };
 
 void WriteLine(const QString& line) {
@@ -106,6 +108,12 @@ QString PrepareDotNet() try {
   return error.GetMessage() + u'\n';
 }
 
+// Such as a project whose only list has another name than the one that a run starts with.
+bool HasNothingToRun(const IKQApplicationInstance& instance) {
+  const auto list = instance.GetProject()->GetRootProject()->GetActionLists().GetStartActionList();
+  return !list || (list->GetActionCount() == 0 && list->GetDependencies()->GetItems().empty());
+}
+
 int RunProject(const QString& fileName, const QString& dotNetError) {
   const auto instance = NewApplicationInstance();
   try {
@@ -113,6 +121,9 @@ int RunProject(const QString& fileName, const QString& dotNetError) {
   } catch (const EException& error) {
     return Fail(LoadError, dotNetError + error.GetMessage());
   }
+  if (HasNothingToRun(*instance))
+    return Fail(EmptyMainActionList,
+                u"There are no actions in the list \"Default\", with which a run starts."_s);
   instance->ResetVariables();
 
   const auto printer = std::make_shared<TRunPrinter>(WriteLine);
