@@ -129,10 +129,12 @@ TEST_F(UserActions, LogTheirPropertiesWithoutSecrets) {
 TEST_F(UserActions, SayWhyTheyFail) {
   TKQUserActionPackageDef package(u"Test"_s);
   SetScript(Add(package, u"Throws"_s), u"OnExecute", u"nothing.at.all();"_s);
+  SetScript(Add(package, u"Doubts"_s, DecisionAction), u"OnExecute", u"nothing.at.all();"_s);
   SetScript(Add(package, u"Blank"_s), u"OnExecute", u" "_s);
   Load(package);
   const auto throws = RunActions({}, Text(u"Throws"_s));
   EXPECT_THAT(throws, Contains(u"  Error: Error Executing script : OnExecute"_s));
+  EXPECT_EQ(RunActions({}, Text(u"Doubts"_s)).back(), u"The run has failed."_s);
   EXPECT_THAT(
       RunActions({}, Text(u"Blank"_s)),
       ElementsAre(u"Blank"_s, u"  Error: Action OnExecute Script is empty!"_s, u"The run has failed."_s));

@@ -43,7 +43,8 @@ class TScriptBackend : public ICustomActionBackend,
 
   bool Execute(TCustomActionExecuteContext& context) override {
     TScriptRun script = GetScript(u"OnExecute"_s);
-    return Run(script, context) && script.GetResult().ToBoolean();
+    if (!Run(script, context)) throw EFailAction(QString());  // the log has the reason; it is no decision
+    return script.GetResult().ToBoolean();
   }
   bool GetCanTerminate() override { return true; }
   void Terminate(TCustomActionExecuteContext&) override { ScriptEngineProvider().InterruptScripts(FAction); }
