@@ -81,6 +81,13 @@ TEST_F(MSBuild, ShowsWhatTheLoggerTells) {
   EXPECT_EQ(New<TMSBuildAction>()->Invoke(u"LogProcessParameters", {}), TVariant(true));
 }
 
+TEST_F(MSBuild, SaysThatTheToolBrokeOff) {
+  Write(u"a.proj"_s,
+        "<Project xmlns=\"http://schemas.microsoft.com/developer/msbuild/2003\"><Target Name=\"Build\">"
+        "<Exec Command=\"kill -9 $PPID\"/></Target></Project>");
+  EXPECT_THAT(Run({u"msbuildversion = v4"_s}), Contains(u"  Error: Action Failed"_s));
+}
+
 TEST_F(MSBuild, OffersWhatTheProjectDefines) {
   if (const QString reason = WhyThereIsNoDotNet(); !reason.isEmpty()) GTEST_SKIP() << reason.toStdString();
   const QByteArray start = "<Project xmlns=\"http://schemas.microsoft.com/developer/msbuild/2003\">";

@@ -239,8 +239,9 @@ bool TMSBuildAction::InterpretResult(int exitCode) {
   return result;
 }
 
+// Our logger has told the errors, unless the tool refused its parameters or broke off.
 void TMSBuildAction::OnFailure(int exitCode) {
-  if (!FUsesLogger) TKQDotNetAction::OnFailure(exitCode);
+  if (!FUsesLogger || FOutput.ErrorCount == 0) TKQDotNetAction::OnFailure(exitCode);
 }
 
 }  // namespace Tarvo
