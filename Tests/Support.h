@@ -25,6 +25,23 @@ QString MessageOf(F call) {
   return {};
 }
 
+// Gives the process a time zone, for as long as it exists.
+class TTimeZone {
+ public:
+  explicit TTimeZone(const char* name) : FBefore(qgetenv("TZ")) { qputenv("TZ", name); }
+  ~TTimeZone() {
+    if (FBefore.isNull())
+      qunsetenv("TZ");
+    else
+      qputenv("TZ", FBefore);
+  }
+  TTimeZone(const TTimeZone&) = delete;
+  TTimeZone& operator=(const TTimeZone&) = delete;
+
+ private:
+  const QByteArray FBefore;
+};
+
 }  // namespace Tarvo
 
 // How GoogleTest shows texts.

@@ -62,19 +62,14 @@ TEST(DateTime, ReadsOnlyDatesAndTimes) {
 }
 
 TEST(DateTimeUtils, WriteTheDistanceFromUtc) {
-  const QByteArray zone = qgetenv("TZ");
   const TDateTime moment{TextToDateTime(u"2024-01-02 03:04:05"_s).Days + 0.006 / 86400};
   const std::pair<const char*, QString> cases[] = {
       {"XXX-2", u"+02:00"_s}, {"XXX3:30", u"-03:30"_s}, {"XXX0", u"Z"_s}};
   for (const auto& [name, distance] : cases) {
-    qputenv("TZ", name);
+    const TTimeZone zone(name);
     EXPECT_EQ(TDateTimeUtils::DateToISO8601(moment, false), u"2024-01-02T03:04:05.006"_s + distance);
     EXPECT_EQ(TDateTimeUtils::DateToISO8601(moment, true), u"2024-01-02T03:04:05.006Z"_s);
   }
-  if (zone.isNull())
-    qunsetenv("TZ");
-  else
-    qputenv("TZ", zone);
 }
 
 TEST(DateTimeUtils, FindTheTimeInAText) {

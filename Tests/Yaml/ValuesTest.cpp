@@ -163,6 +163,14 @@ TEST(YamlDates, ConvertToAndFromText) {
   for (const auto& [text, message] : failures) EXPECT_EQ(MessageOf([&] { utc(text); }), message);
 }
 
+TEST(YamlDates, ComeBackInZonesWithSeconds) {
+  for (const char* const name : {"XXX-5:21:10", "XXX4:56:02"}) {
+    const TTimeZone zone(name);
+    const TDateTime noon{-20000.5};
+    EXPECT_EQ(TYAMLDateUtils::ISO8601StrToLocalDateTime(TYAMLDateUtils::LocalDateToISO8601Str(noon)), noon);
+  }
+}
+
 TEST(YamlOptions, HaveLimits) {
   TYAMLEmitOptions options;
   options.SetIndentSize(0);

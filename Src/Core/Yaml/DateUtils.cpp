@@ -82,7 +82,10 @@ QDateTime Read(const QString& value) {
   if (!date.isValid())
     throw EConvertError(Format(
         u"Error creating datetime from ISO 8601 string \"%s\": Invalid argument to date encode", value));
-  return zone ? QDateTime(date, time, Qt::UTC).addSecs(-*zone * 60) : QDateTime(date, time);
+  // Local offsets had seconds once, which a text does not have.
+  const QDateTime local(date, time);
+  const bool isLocal = !zone || (local.time() == time && local.offsetFromUtc() / 60 == *zone);
+  return isLocal ? local : QDateTime(date, time, Qt::UTC).addSecs(-*zone * 60);
 }
 
 }  // namespace
