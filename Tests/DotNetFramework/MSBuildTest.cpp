@@ -81,11 +81,11 @@ TEST_F(MSBuild, ShowsWhatTheLoggerTells) {
   EXPECT_EQ(New<TMSBuildAction>()->Invoke(u"LogProcessParameters", {}), TVariant(true));
 }
 
-TEST_F(MSBuild, SaysThatTheToolBrokeOff) {
-  Write(u"a.proj"_s,
-        "<Project xmlns=\"http://schemas.microsoft.com/developer/msbuild/2003\"><Target Name=\"Build\">"
-        "<Exec Command=\"kill -9 $PPID\"/></Target></Project>");
-  EXPECT_THAT(Run({u"msbuildversion = v4"_s}), Contains(u"  Error: Action Failed"_s));
+// It has not got as far as our logger then.
+TEST_F(MSBuild, SaysThatTheToolRefusesItsParameters) {
+  Write(u"a.proj"_s, "<Project/>");
+  EXPECT_THAT(Run({u"msbuildversion = v4"_s, u"extracmdlineparamsatend = \"/nonsense\""_s}),
+              Contains(u"  Error: Action Failed"_s));
 }
 
 TEST_F(MSBuild, OffersWhatTheProjectDefines) {
