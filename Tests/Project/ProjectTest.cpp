@@ -89,6 +89,7 @@ TEST_F(Project, TakesNothingInPlaceOfAnother) {
   EXPECT_FALSE(Start->AddChildObject(action));
   AddAction(Start->GetRootAction());
   EXPECT_FALSE(Start->AddChildObject(New<TRootAction>()));
+  EXPECT_FALSE(action->AddChildObject(New<TRootAction>()));
 }
 
 // The run of some actions puts a list of its own in the place of theirs.

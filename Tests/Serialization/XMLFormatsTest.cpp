@@ -145,6 +145,7 @@ TEST_F(XMLFormats, ReadOlderTypes) {
       <Property name="count" type="Cardinal">5</Property>
       <Property name="Flag" type="WordBool">False</Property>
       <Property name="Type" type="TOldType">Integer</Property>
+      <Property name="Hint">by hand</Property>
       <Property name="Lines" type="Integer">5</Property>
       <Property name="Secret" type="string" MultiValue="0">in clear</Property>
       <Property name="Gone" type="string" MultiValue="0">x</Property>
@@ -156,6 +157,7 @@ TEST_F(XMLFormats, ReadOlderTypes) {
   EXPECT_FALSE(part->Flag);
   EXPECT_EQ(part->Type, TVariableType::btInteger);
   EXPECT_TRUE(part->Lines.empty());
+  EXPECT_EQ(part->Hint, u"by hand"_s);
   EXPECT_EQ(part->Secret, u"in clear"_s);
   EXPECT_TRUE(part->IsLoaded);
 }

@@ -7,6 +7,7 @@
 #include "Actions/ActionScript.h"
 #include "Actions/BreakPoint.h"
 #include "Actions/OutputMonitor.h"
+#include "Actions/Root.h"
 #include "Actions/Service.h"
 #include "Utils/Host.h"
 #include "Utils/Objects/ClassTable.h"
@@ -269,6 +270,7 @@ void TKQAction::GetChildren(const TSerializeChildProc& proc) const {
 }
 
 bool TKQAction::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
+  if (&child->GetClass() == &ClassOf<TRootAction>()) return false;  // only a list has one
   if (const auto action = std::dynamic_pointer_cast<TKQAction>(child))
     action->SetParent(Self(*this));
   else if (const auto script = std::dynamic_pointer_cast<TBuildScript>(child))

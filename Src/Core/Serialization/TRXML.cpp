@@ -95,7 +95,7 @@ void ReadProperty(const TXMLNode& element, TSerializableObject& object, TValueRe
   const TPropertyInfo* property = FindStoredProperty(object, object.GetRenamedProperty(name));
   if (!property) return ReportUnknownValue(object, name, GetPlace(element));
   QString text = ReadXMLText(element);
-  const QString storedType = element.GetAttribute(u"type"), type = property->GetTypeName();
+  const QString type = property->GetTypeName(), storedType = element.GetAttribute(u"type", type);
   if (!SameAscii(GetTypeFamily(storedType), GetTypeFamily(type))) {
     const auto convert = TSerializationRegistry::GetTypeConvertor(storedType, type);
     if (!convert) return ReportUnknownValue(object, name + u" : "_s + storedType, GetPlace(element));
