@@ -11,6 +11,7 @@
 #include <QDir>
 #include <QFileInfo>
 
+#include "CommandLine/Options.h"
 #include "Init/Init.h"
 #include "Messaging/Dispatchers.h"
 #include "Packages/List.h"
@@ -50,6 +51,33 @@ void WriteLine(const QString& line) {
 int Fail(TExitCode code, const QString& text) {
   std::fprintf(stderr, "%s\n", qUtf8Printable(text));
   return code;
+}
+
+// The one argument of this program.
+class TProjectFileOption : public CommandLine::IOptionDefinition {
+ public:
+  QString LongName() const override { return u"project"_s; }
+  QString ShortName() const override { return u"FILE"_s; }
+  QString HelpText() const override { return u"The project file to run"_s; }
+  bool IsUnnamed() const override { return true; }
+  bool Required() const override { return true; }
+  void Invoke(const QString& value) override { FileName = value; }
+  bool WasFound() const override { return !FileName.isEmpty(); }
+
+  QString FileName;
+};
+
+// Empty when the arguments are wrong, which has been said then.
+QString GetFileArgument(const char* program) {
+  using CommandLine::TOptionsRegistry;
+  const auto file = std::make_shared<TProjectFileOption>();
+  TOptionsRegistry::GetDefaultCommand().AddOption(file);
+  const auto arguments = TOptionsRegistry::Parse();
+  if (!arguments.GetHasErrors()) return file->FileName;
+  std::fprintf(stderr, "%sUsage: %s FILE\n", qUtf8Printable(arguments.GetErrorText()), program);
+  TOptionsRegistry::PrintUsage(
+      [](const QString& line) { std::fprintf(stderr, "%s\n", qUtf8Printable(line)); }, false);
+  return {};
 }
 
 sigset_t Interruptions() {
@@ -157,10 +185,7 @@ int RunProject(const QString& fileName, const QString& dotNetError) {
 
 }  // namespace
 
-int main(int argc, char** argv) {
-  if (argc != 2 || argv[1][0] == '-')
-    return Fail(InvalidArguments,
-                u"Usage: "_s + QFile::decodeName(argv[0]) + u" FILE\nRuns a project file."_s);
+int main(int, char** argv) {
   // All threads that follow leave these signals to the one that waits for them.
   const sigset_t signals = Interruptions();
   pthread_sigmask(SIG_BLOCK, &signals, nullptr);
@@ -169,7 +194,8 @@ int main(int argc, char** argv) {
   } catch (const std::exception& error) {
     return Fail(InitError, QString::fromUtf8(error.what()));
   }
-  const QString fileName = QFile::decodeName(argv[1]);
+  const QString fileName = GetFileArgument(argv[0]);
+  if (fileName.isEmpty()) return InvalidArguments;
   if (!QFileInfo::exists(ToHostPath(fileName))) return Fail(FileNotFound, u"There is no file "_s + fileName);
 
   RefuseIncompleteProjects();
