@@ -195,7 +195,7 @@ TEST_F(UserActions, HaltForADebugger) {
   TKQUserActionDef& basic = Add(package, u"VB"_s);
   basic.ScriptLanguage = u"VBScript"_s;
   basic.ResetScripts();
-  SetScript(basic, u"OnExecute", u"x = 2\nIf x = 2 Then Stop\nOnExecute = True"_s);
+  SetScript(basic, u"OnExecute", u"x = 2\nIf x = 2 Then Stop Else Stop\nOnExecute = True"_s);
   const auto run = [](bool debugs) {
     const auto instance = NewApplicationInstance();
     instance->NewProject();

@@ -78,7 +78,7 @@ void TStatementReader::ReadStatement(TBlock& block) {
       Take();
       return Add(block, begin, (this->*reader)());
     }
-  if (begin.Is(u"Stop") && IsSeparator(Next(1))) {
+  if (begin.Is(u"Stop") && IsCallEnd(Next(1))) {
     Take();
     return Add(block, begin, std::make_unique<TStop>());
   }
