@@ -13,8 +13,8 @@ namespace Tarvo {
 
 // Why this program runs no assemblies; empty when it does.
 inline QString WhyThereIsNoDotNet() {
-#if defined(__SANITIZE_THREAD__) || defined(__SANITIZE_ADDRESS__)
-  return u"The runtime reads the stack in ways that sanitizers take for errors."_s;
+#ifdef __SANITIZE_THREAD__
+  return u"The runtime sometimes hangs under the thread sanitizer."_s;
 #endif
   return QFile::exists(Platform::EngineFolder() + u"/libTarvo.DotNet.so"_s) ? QString() : u"needs Mono"_s;
 }

@@ -38,6 +38,7 @@ class Assemblies : public testing::Test {
   void SetUp() override {
     if (const QString reason = WhyThereIsNoDotNet(); !reason.isEmpty()) GTEST_SKIP() << reason.toStdString();
   }
+  void TearDown() override { FContext->Values.clear(); }  // it may have itself among them
 
   void Compile(const QString& version, const QString& folder = u"4.0"_s) {
     const QString text =
