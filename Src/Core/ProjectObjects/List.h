@@ -47,10 +47,12 @@ void SetKQProjectObjectDesignServices(std::shared_ptr<TKQProjectObjectList> obje
 
 template <std::derived_from<TProjectObject> T>
 std::shared_ptr<T> TKQProjectObjectList::FindObject(QStringView name) const {
-  const auto objects = FObjects.Lock();
-  for (const auto& object : *objects)
-    if (SameLetters(object->GetName(), name))
-      if (auto found = std::dynamic_pointer_cast<T>(object)) return found;
+  {
+    const auto objects = FObjects.Lock();
+    for (const auto& object : *objects)
+      if (SameLetters(object->GetName(), name))
+        if (auto found = std::dynamic_pointer_cast<T>(object)) return found;
+  }
   return FRoot ? FRoot->FindObject<T>(name) : nullptr;
 }
 

@@ -185,12 +185,12 @@ bool TKQParallelGroupAction::CheckChildren() {
 
 bool TKQParallelGroupAction::RunThreads() {
   const auto threads = std::make_shared<TThreads>(Self(*this));
-  FThreads.Set(threads);
   const std::shared_ptr<void> ended(nullptr, [&](void*) {
     FThreads.Set(nullptr);
     threads->GiveChildrenBack();
   });
   threads->TakeChildren();
+  FThreads.Set(threads);  // whole, since any thread may terminate them now
   std::vector<TRunResult> results;
   TMainThread::WaitFor([&] {
     threads->Start(FLimitThreads ? size_t(std::max(FMaxThreads, 1)) : std::numeric_limits<size_t>::max(),
