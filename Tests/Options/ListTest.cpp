@@ -178,6 +178,7 @@ TEST_F(OptionsList, SkipsOptionsOfAllUsersThatCannotBeWritten) {
               "\r\n.NET Framework Version (failed writing to Orvane INI)"_s);
     EXPECT_TRUE(GetUserFile().contains(u"OptionExplicit=1"));
     EXPECT_NE(MessageOf([] { Options().SaveOptions(true); }), QString());
+    QDir(QFileInfo(qEnvironmentVariable("TARVO_USER_OPTIONS")).path()).removeRecursively();  // its own
     _exit(HasFailure());
   };
   EXPECT_EXIT(work(), testing::ExitedWithCode(0), "");

@@ -107,8 +107,8 @@ TEST_F(SpellingCheck, FindsUnknownWords) {
                {u"if x < y then wrld, see https://helo.example/ and <b title='helo'>it's</b>&nbsp;"_s,
                 u"failifunknownwordsfound = false"_s,
                 {u"  Warning: 1 unknown words found"_s}},
-               {u"wrld"_s,
-                u"ignorewordsintext = true\nignorewordstext = \"WRLD\""_s,
+               {u"wrld\u2019s"_s,
+                u"ignorewordsintext = true\nignorewordstext = \"WRLD's\""_s,
                 {u"  Success: Spell check complete - no unknown words found"_s}}};
   for (const auto& [text, properties, messages] : cases)
     EXPECT_THAT(

@@ -194,8 +194,11 @@ TEST(VBScript, EndsItsObjects) {
   EXPECT_EQ(host->Output, QString());
   const_cast<std::unique_ptr<TTestScript>&>(test).reset();
   EXPECT_EQ(host->Output, u"end end end"_s);
-  EXPECT_EQ(MessageOf([&] { kept->Invoke(u"Other", {}); }),
-            u"The script that has made this object has ended."_s);
+  TTestScript next;
+  next.Host->Counter = kept;
+  EXPECT_EQ(next.Run(u"On Error Resume Next : Print TypeName(Counter)\n"
+                     "Counter.Other = 1 : Print Err.Description"_s),
+            u"Object The script of this object has ended, or runs on another thread."_s);
 }
 
 TEST(VBScript, HandlesErrors) {

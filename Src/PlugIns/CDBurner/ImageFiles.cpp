@@ -46,7 +46,11 @@ void TImageFiles::AddSelection(const TFileSelection& selection) {
   const QFileInfo info(ToHostPath(path));
   if (path.isEmpty() || !info.exists() || info.isDir() != selection.IsFolder)
     return Miss(path + u" does not exist"_s);
-  if (!selection.IsFolder) return AddFile(destination, info.filePath());
+  if (!selection.IsFolder) {
+    if (AddFile(destination, info.filePath()) && FRules.ReportFilesAdded)
+      FAction.LogInfo(Format(u"Added File: %s to : %s", info.filePath(), ForPeople(destination)));
+    return;
+  }
 
   const QString pattern = FAction.ExpandOrFail(selection.IsRegExpr ? u"Regular Expression"_s : u"RegExpr"_s,
                                                selection.GetRegExprPattern());
@@ -89,7 +93,7 @@ void TImageFiles::AddFolder(const QString& imageFolder) {
   }
 }
 
-void TImageFiles::AddFile(const QString& imageFolder, const QString& file) {
+bool TImageFiles::AddFile(const QString& imageFolder, const QString& file) {
   CheckEnd();
   try {
     // Opening a pipe would wait for somebody who writes to it.
@@ -103,10 +107,12 @@ void TImageFiles::AddFile(const QString& imageFolder, const QString& file) {
     if (FContent.Folders.contains(path) || (!isNew && added->second.Source != source.fileName()))
       throw EException(u"The image has another file or folder of this name."_s);
   } catch (const std::exception&) {
-    return Miss(Format(u"Error adding file : %s to : %s\r\n%s", file, ForPeople(imageFolder),
-                       CurrentExceptionMessage()));
+    Miss(Format(u"Error adding file : %s to : %s\r\n%s", file, ForPeople(imageFolder),
+                CurrentExceptionMessage()));
+    return false;
   }
   if (FRules.ReportFilesAdded) FAction.LogInfo(Format(u"Added: %s to : %s", file, ForPeople(imageFolder)));
+  return true;
 }
 
 void TImageFiles::CreateFolder(const QString& imageFolder) {

@@ -24,12 +24,11 @@ class TImageFiles {
   void AddSelection(const TFileSelection& selection);  // with variables
 
  private:
-  void AddFoundFiles(const TFileSelection& selection, const QString& destination);
   // Folders of the image are written as in the content; the root is empty here.
   void AddTree(const QString& imageFolder, const QString& folder, const TFileMask& mask, bool recurse);
   void AddFolder(const QString& imageFolder);
-  void AddFile(const QString& imageFolder, const QString& file);
-  void CreateFolder(const QString& imageFolder);  // with those above it
+  bool AddFile(const QString& imageFolder, const QString& file);  // false when it is missing there
+  void CreateFolder(const QString& imageFolder);                  // with those above it
   void CheckName(const QString& path) const;
   void Miss(const QString& message, const QString& heading = u"Error: "_s);
   void CheckEnd() const;

@@ -76,7 +76,8 @@ bool TKQSpellCheckAction::PrepareDictionaries(TSpellChecker& checker) {
 
 bool TKQSpellCheckAction::PrepareWords() {
   const auto ignore = [this](const QString& lines) {
-    for (const QString& line : TStringList::FromText(lines)) FIgnoredWords.insert(Trim(line).toString());
+    for (const QString& line : TStringList::FromText(ToPlainWords(lines)))
+      FIgnoredWords.insert(Trim(line).toString());
   };
   QString words, fileName;
   if (FIgnoreWordsInText) {

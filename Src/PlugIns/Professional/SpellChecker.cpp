@@ -19,10 +19,7 @@ namespace Tarvo {
 
 namespace {
 
-constexpr QChar Apostrophe = u'\'', RightQuote = u'\u2019';
-
 bool IsLetter(QChar c) { return c.isLetterOrNumber() || c.isMark() || c.isSurrogate(); }
-bool IsApostrophe(QChar c) { return c == Apostrophe || c == RightQuote; }
 
 // The end of the tag, comment or entity that begins there, or the same position.
 qsizetype SkipMarkup(const QString& text, qsizetype begin) {
@@ -65,9 +62,13 @@ bool IsIgnored(const QString& word, const TWordRules& rules) {
 
 }  // namespace
 
+QString ToPlainWords(const QString& text) {
+  return text.normalized(QString::NormalizationForm_C).replace(u'\u2019', u'\'');
+}
+
 void ForEachWord(const QString& source, const TWordRules& rules,
                  const std::function<void(const QString&)>& visit) {
-  const QString text = source.normalized(QString::NormalizationForm_C);
+  const QString text = ToPlainWords(source);
   qsizetype chunkEnd = 0;  // up to there, the text is no address
   for (qsizetype i = 0; i < text.size();) {
     if (const qsizetype end = rules.IgnoreHTML ? SkipMarkup(text, i) : i; end > i) {
@@ -86,8 +87,8 @@ void ForEachWord(const QString& source, const TWordRules& rules,
       }
     }
     qsizetype end = i + 1;
-    while (end < text.size() && (IsLetter(text[end]) || (IsApostrophe(text[end]) && end + 1 < text.size() &&
-                                                         IsLetter(text[end + 1]))))
+    while (end < text.size() &&
+           (IsLetter(text[end]) || (text[end] == u'\'' && end + 1 < text.size() && IsLetter(text[end + 1]))))
       ++end;
     const QString word = text.sliced(i, end - i);
     if (!IsIgnored(word, rules)) visit(word);
@@ -131,7 +132,7 @@ class TSpellChecker::TDictionary::TRules : public TDictionary {
 class TSpellChecker::TDictionary::TWordList : public TDictionary {
  public:
   explicit TWordList(const QString& fileName) {
-    const QString text = TFileReader::LoadFromFile(fileName).Text;
+    const QString text = ToPlainWords(TFileReader::LoadFromFile(fileName).Text);
     if (text.contains(QChar(0))) throw EException(u"The dictionary is no text: "_s + fileName);
     for (const QString& line : TStringList::FromText(text))
       FWords.insert(LowerLetters(Trim(line).toString()));
@@ -170,9 +171,8 @@ void TSpellChecker::AddDictionary(const QString& fileName) {
 }
 
 bool TSpellChecker::Knows(const QString& word) const {
-  const QString plain = QString(word).replace(RightQuote, Apostrophe);
   return std::ranges::any_of(FDictionaries,
-                             [&plain](const auto& dictionary) { return dictionary->Knows(plain); });
+                             [&word](const auto& dictionary) { return dictionary->Knows(word); });
 }
 
 }  // namespace Tarvo

@@ -18,7 +18,10 @@ struct TWordRules {
   bool IgnoreUppercase = false;
 };
 
-// A word is letters, digits and apostrophes between them, in composed form.
+// In composed form and with straight apostrophes, as words are compared.
+QString ToPlainWords(const QString& text);
+
+// A word is letters, digits and apostrophes between them, in their plain form.
 void ForEachWord(const QString& text, const TWordRules& rules,
                  const std::function<void(const QString& word)>& visit);
 

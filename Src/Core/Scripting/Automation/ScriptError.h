@@ -80,4 +80,11 @@ class EScriptInterrupted : public EException {
   EScriptInterrupted() : EException(QStringLiteral("Script execution interrupted.")) {}
 };
 
+// An object that a script has made is used when that has ended, or while it goes on elsewhere.
+class EScriptObjectLost : public EException {
+ public:
+  EScriptObjectLost()
+      : EException(QStringLiteral("The script of this object has ended, or runs on another thread.")) {}
+};
+
 }  // namespace Tarvo

@@ -86,7 +86,7 @@ class TJavaScriptMachine::TScriptObject : public IDispatch {
  private:
   struct TUse {
     explicit TUse(const TScriptObject& object) : Machine(object.FindMachine()) {
-      if (!Machine) throw EException(u"The script of this object has ended, or runs on another thread."_s);
+      if (!Machine) throw EScriptObjectLost();
       Value = Machine->FValues[object.FPlace];
     }
     const std::shared_ptr<TJavaScriptMachine> Machine;
@@ -293,7 +293,7 @@ TVariantArray TJavaScriptMachine::ListOf(const QJSValue& array) {
 
 IDispatch& TJavaScriptMachine::ObjectOf(int number) const {
   if (number == 0 && FGlobals) return *FGlobals;
-  if (number < FFirstNumber) throw EException(u"The script of this object has ended."_s);
+  if (number < FFirstNumber) throw EScriptObjectLost();
   return *FLent[size_t(number - FFirstNumber)].Object;
 }
 

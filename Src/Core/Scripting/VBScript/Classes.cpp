@@ -55,7 +55,8 @@ const TClassMember& TInstance::GetMember(QStringView name) const {
 }
 
 TMemberKind TInstance::FindMember(QStringView name) const {
-  const TClassMember* const member = FMachine ? FindPublic(name) : nullptr;
+  if (!IsAlive()) return TMemberKind::Property;  // whose use says what is wrong
+  const TClassMember* const member = FindPublic(name);
   if (!member) return TMemberKind::None;
   return member->Field >= 0 || member->IsProperty ? TMemberKind::Property : TMemberKind::Method;
 }
@@ -81,13 +82,13 @@ void TInstance::Put(QStringView name, std::span<TVariant> arguments) {
 
 std::vector<QString> TInstance::GetMemberNames() const {
   std::vector<QString> names;
-  if (!FMachine) return names;
+  if (!IsAlive()) return names;
   for (const auto& [name, member] : FClass.PublicMembers) names.push_back(name);
   return names;
 }
 
 TMemberKind TProcedureReference::FindMember(QStringView name) const {
-  return name == DefaultMember && FMachine ? TMemberKind::Method : TMemberKind::None;
+  return name == DefaultMember ? TMemberKind::Method : TMemberKind::None;
 }
 
 TVariant TProcedureReference::Invoke(QStringView name, std::span<TVariant> arguments) {

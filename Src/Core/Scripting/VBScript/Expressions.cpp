@@ -54,9 +54,11 @@ class THostArguments {
 };
 
 // An object of the script's own classes, or none.
-std::shared_ptr<TInstance> AsInstance(const std::shared_ptr<IDispatch>& object) {
+std::shared_ptr<TInstance> AsInstance(const TMachine& machine, const std::shared_ptr<IDispatch>& object) {
   const IDispatch& found = *object;
-  return typeid(found) == typeid(TInstance) ? std::static_pointer_cast<TInstance>(object) : nullptr;
+  if (typeid(found) != typeid(TInstance)) return nullptr;
+  auto instance = std::static_pointer_cast<TInstance>(object);
+  return instance->IsOf(machine) ? instance : nullptr;
 }
 
 TValue GetItem(TFrame& frame, const TValue& holder, const TArguments& indices, const QString& subject);
@@ -88,7 +90,7 @@ void SetMember(TFrame& frame, const std::shared_ptr<TInstance>& instance, const 
 
 TValue CallMember(TFrame& frame, const std::shared_ptr<IDispatch>& object, const QString& name,
                   const TArguments& arguments, const QString& subject) {
-  if (const auto instance = AsInstance(object)) {
+  if (const auto instance = AsInstance(frame.Machine, object)) {
     const TClassMember* const member = instance->FindPublic(name);
     if (!member) throw EScriptError(NoSuchMember, subject);
     return CallMember(frame, instance, *member, arguments);
@@ -101,7 +103,7 @@ TValue CallMember(TFrame& frame, const std::shared_ptr<IDispatch>& object, const
 
 void SetMember(TFrame& frame, const std::shared_ptr<IDispatch>& object, const QString& name,
                const TArguments& indices, TValue value, bool isObject, const QString& subject) {
-  if (const auto instance = AsInstance(object)) {
+  if (const auto instance = AsInstance(frame.Machine, object)) {
     const TClassMember* const member = instance->FindPublic(name);
     if (!member) throw EScriptError(NoSuchMember, subject);
     return SetMember(frame, instance, *member, indices, std::move(value), isObject);

@@ -266,7 +266,7 @@ TScriptObject::~TScriptObject() {
 void TScriptObject::Abandon() { std::exchange(FMachine, nullptr)->FObjects.erase(this); }
 
 TMachine& TScriptObject::GetMachine() const {
-  if (!FMachine) throw EException(u"The script that has made this object has ended."_s);
+  if (!IsAlive()) throw EScriptObjectLost();
   return *FMachine;
 }
 

@@ -6,6 +6,7 @@
 #include <optional>
 #include <set>
 #include <stop_token>
+#include <thread>
 
 #include "Scripting/Automation/Context.h"
 #include "Scripting/VBScript/Locale.h"
@@ -188,7 +189,8 @@ class TMachine {
   const std::stop_callback<std::function<void()>> FOnStop;
 };
 
-// An object that scripts of this language have made. It may outlive the script, and is an empty shell then.
+// An object that scripts of this language have made. It may outlive the script, and is an empty shell then,
+// as it always is for other threads.
 class TScriptObject : public IDispatch {
  public:
   explicit TScriptObject(TMachine& machine);
@@ -196,10 +198,16 @@ class TScriptObject : public IDispatch {
   virtual void Terminate() {}
   virtual void Abandon();
 
+  bool IsAlive() const { return std::this_thread::get_id() == FThread && FMachine; }
+  bool IsOf(const TMachine& machine) const { return IsAlive() && FMachine == &machine; }
+
  protected:
   TMachine& GetMachine() const;  // raises when the script has ended
 
   TMachine* FMachine;
+
+ private:
+  const std::thread::id FThread = std::this_thread::get_id();
 };
 
 }  // namespace Tarvo::VBScript

@@ -79,7 +79,7 @@ TValue TypeNameOf(TFrame&, TValues arguments) {
   if (value.IsObject()) {
     const IDispatch* const object = value.GetObject().get();
     if (!object) return TValue(u"Nothing"_s);
-    if (const auto* instance = dynamic_cast<const TInstance*>(object))
+    if (const auto* instance = dynamic_cast<const TInstance*>(object); instance && instance->IsAlive())
       return TValue(instance->GetClassName());
     if (const auto* known = dynamic_cast<const TAutomationObject*>(object))
       return TValue(known->GetTypeName());
