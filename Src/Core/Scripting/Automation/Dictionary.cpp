@@ -65,14 +65,29 @@ TDictionary::TEntry& TDictionary::Find(const TVariant& key) {
 
 void TDictionary::Add(const TVariant& key, const TVariant& item) {
   const QString index = IndexOf(key);
+  const std::scoped_lock lock(FLock);
   if (FIndex.contains(index)) throw EScriptError(TScriptErrorNumber::KeyAlreadyExists);
   AddEntry(index, key, item);
 }
 
-bool TDictionary::Exists(const TVariant& key) const { return FIndex.contains(IndexOf(key)); }
+bool TDictionary::Exists(const TVariant& key) const {
+  const std::scoped_lock lock(FLock);
+  return FIndex.contains(IndexOf(key));
+}
+
+int TDictionary::GetCount() const {
+  const std::scoped_lock lock(FLock);
+  return int(FEntries.size());
+}
+
+TVariant TDictionary::GetKey(const TVariant& key) {
+  const std::scoped_lock lock(FLock);
+  return Find(key).Key;
+}
 
 TVariant TDictionary::GetItem(const TVariant& key) {
   const QString index = IndexOf(key);
+  const std::scoped_lock lock(FLock);
   const auto found = FIndex.find(index);
   return found == FIndex.end() ? AddEntry(index, key, {}).Item : found->second->Item;
 }
@@ -84,52 +99,60 @@ bool TDictionary::PutItem(QStringView member, const TVariant& index, const TVari
   }
   if (!SameAscii(member, u"Item")) return false;
   const QString text = IndexOf(index);
+  TVariant old;
+  const std::scoped_lock lock(FLock);
   const auto found = FIndex.find(text);
-  if (found == FIndex.end()) {
+  if (found == FIndex.end())
     AddEntry(text, index, value);
-    return true;
-  }
-  const TVariant old = std::exchange(found->second->Item, value);  // may run a script when it ends
+  else
+    old = std::exchange(found->second->Item, value);
   return true;
 }
 
 void TDictionary::ChangeKey(const TVariant& key, const TVariant& newKey) {
+  TVariant old;
+  const std::scoped_lock lock(FLock);
   TEntry& entry = Find(key);
   const QString index = IndexOf(newKey);
   if (FIndex.contains(index)) throw EScriptError(TScriptErrorNumber::KeyAlreadyExists);
   auto node = FIndex.extract(IndexOf(key));
   node.key() = index;
   FIndex.insert(std::move(node));
-  entry.Key = newKey;
+  old = std::exchange(entry.Key, newKey);
 }
 
 void TDictionary::Remove(const TVariant& key) {
+  std::list<TEntry> removed;
+  const std::scoped_lock lock(FLock);
   Find(key);
   const auto found = FIndex.find(IndexOf(key));
-  std::list<TEntry> removed;  // ends when everything is in order again
   removed.splice(removed.end(), FEntries, found->second);
   FIndex.erase(found);
 }
 
 void TDictionary::RemoveAll() {
+  std::list<TEntry> removed;
+  const std::scoped_lock lock(FLock);
   FIndex.clear();
-  const std::list<TEntry> removed = std::exchange(FEntries, {});
+  removed.swap(FEntries);
 }
 
 TVariant TDictionary::GetKeys() const {
   TVariantArray keys;
+  const std::scoped_lock lock(FLock);
   for (const TEntry& entry : FEntries) keys.push_back(entry.Key);
   return keys;
 }
 
 TVariant TDictionary::GetItems() const {
   TVariantArray items;
+  const std::scoped_lock lock(FLock);
   for (const TEntry& entry : FEntries) items.push_back(entry.Item);
   return items;
 }
 
 void TDictionary::SetCompareMode(int mode) {
-  if (!FEntries.empty() || mode < 0) throw EScriptError(TScriptErrorNumber::InvalidCall);
+  if (GetCount() > 0 || mode < 0) throw EScriptError(TScriptErrorNumber::InvalidCall);
   FCompareMode = mode;
 }
 

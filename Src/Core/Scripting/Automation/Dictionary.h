@@ -1,6 +1,8 @@
 #pragma once
 
+#include <atomic>
 #include <list>
+#include <mutex>
 #include <unordered_map>
 
 #include "Scripting/Automation/AutomationObject.h"
@@ -8,7 +10,8 @@
 namespace Tarvo {
 
 // Scripting.Dictionary: items under keys of any kind but arrays, in the order in which they were added.
-// Reading an item that is missing adds an empty one.
+// Reading an item that is missing adds an empty one. A project variable can hold it, so scripts of several
+// threads may use it at once.
 class TDictionary : public TAutomationObject {
  public:
   static void Describe(TClass<TDictionary, TAutomationObject>& c);
@@ -16,12 +19,12 @@ class TDictionary : public TAutomationObject {
   void Add(const TVariant& key, const TVariant& item);
   bool Exists(const TVariant& key) const;
   TVariant GetItem(const TVariant& key);
-  TVariant GetKey(const TVariant& key) { return Find(key).Key; }  // object.Key(old) = new changes it
+  TVariant GetKey(const TVariant& key);  // object.Key(old) = new changes it
   void Remove(const TVariant& key);
   void RemoveAll();
   TVariant GetKeys() const;  // arrays
   TVariant GetItems() const;
-  int GetCount() const { return int(FEntries.size()); }
+  int GetCount() const;
 
   int GetCompareMode() const { return FCompareMode; }
   void SetCompareMode(int mode);  // 1: without regard to letter case. Only while it is empty
@@ -41,9 +44,11 @@ class TDictionary : public TAutomationObject {
   TEntry& AddEntry(const QString& index, const TVariant& key, const TVariant& item);
   void ChangeKey(const TVariant& key, const TVariant& newKey);
 
+  // Not held while an item ends, which may run a part of a script.
+  mutable std::mutex FLock;
   std::list<TEntry> FEntries;
   std::unordered_map<QString, TPlace> FIndex;  // by the text of IndexOf
-  int FCompareMode = 0;
+  std::atomic<int> FCompareMode = 0;
 };
 
 }  // namespace Tarvo

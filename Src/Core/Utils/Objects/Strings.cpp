@@ -19,6 +19,18 @@ TItemMember FindItemMember(QStringView name) {
   return static_cast<TItemMember>(found - ItemMembers.begin());
 }
 
+// What an item is called or where it stands. It is found out first: the argument may be the list itself.
+struct TItemPlace {
+  TItemPlace(TItemMember member, const TVariant& argument) {
+    if (member == TItemMember::Values)
+      Name = argument.ToText();
+    else
+      Index = argument.ToInt64();
+  }
+  QString Name;
+  qint64 Index = 0;
+};
+
 size_t CheckIndex(qint64 index, size_t count) {
   if (index < 0 || index >= qint64(count)) throw EException(Format(u"List index out of bounds (%d)", index));
   return size_t(index);
@@ -46,12 +58,17 @@ void TStrings_Wrapper::Describe(TClass<TStrings_Wrapper, TObject>& c) {
 
 template <class F>
 auto TStrings_Wrapper::Read(F read) const {
-  return FProperty ? read(TStringList::FromText(FProperty->GetText(*FOwner))) : read(FItems);
+  if (FProperty) return read(TStringList::FromText(FProperty->GetText(*FOwner)));
+  const std::scoped_lock lock(FLock);
+  return read(std::as_const(FItems));
 }
 
 template <class F>
 void TStrings_Wrapper::Change(F change) {
-  if (!FProperty) return change(FItems);
+  if (!FProperty) {
+    const std::scoped_lock lock(FLock);
+    return change(FItems);
+  }
   TStringList items = TStringList::FromText(FProperty->GetText(*FOwner));
   change(items);
   FProperty->SetText(*FOwner, items.GetText());
@@ -122,9 +139,10 @@ TVariant TStrings_Wrapper::Invoke(QStringView name, std::span<TVariant> argument
   if (name.isEmpty() && arguments.empty())  // the value of the list itself
     return Read([](const TStringList& items) { return items.GetText(); });
   if (arguments.size() != 1) throw EException(Format(u"%s expects 1 parameter", ItemMembers[size_t(member)]));
+  const TItemPlace place(member, arguments[0]);
   return Read([&](const TStringList& items) -> QString {
-    if (member == TItemMember::Values) return items.GetValue(arguments[0].ToText(), FSeparator);
-    const QString& item = items[CheckIndex(arguments[0].ToInt64(), items.size())];
+    if (member == TItemMember::Values) return items.GetValue(place.Name, FSeparator);
+    const QString& item = items[CheckIndex(place.Index, items.size())];
     if (member == TItemMember::Strings) return item;
     const qsizetype end = item.indexOf(FSeparator);
     return end < 0 ? QString() : member == TItemMember::Names ? item.first(end) : item.mid(end + 1);
@@ -136,10 +154,11 @@ void TStrings_Wrapper::Put(QStringView name, std::span<TVariant> arguments) {
   if (member == TItemMember::None) return TObject::Put(name, arguments);
   if (arguments.size() != 2) throw EException(Format(u"%s is set with 1 index", ItemMembers[size_t(member)]));
   if (member == TItemMember::Names) return;
+  const TItemPlace place(member, arguments[0]);
   const QString value = arguments[1].ToText();
   Change([&](TStringList& items) {
-    if (member == TItemMember::Values) return items.SetValue(arguments[0].ToText(), value, FSeparator);
-    const size_t index = CheckIndex(arguments[0].ToInt64(), items.size());
+    if (member == TItemMember::Values) return items.SetValue(place.Name, value, FSeparator);
+    const size_t index = CheckIndex(place.Index, items.size());
     if (member == TItemMember::Strings)
       items[index] = value;
     else if (value.isEmpty())

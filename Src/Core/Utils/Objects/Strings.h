@@ -1,5 +1,7 @@
 #pragma once
 
+#include <mutex>
+
 #include "Utils/Objects/Object.h"
 #include "Utils/StringList.h"
 
@@ -7,7 +9,8 @@ namespace Tarvo {
 
 // A list of texts as scripts have it: one of their own, or the one that is a property of an object, which
 // then changes with it. Beside the members of the table, it has Strings(index), Values(name), Names(index)
-// and ValueFromIndex(index), which can be set, but for names. The first is its default member.
+// and ValueFromIndex(index), which can be set, but for names. The first is its default member. Scripts of
+// several threads may share a list of their own.
 class TStrings_Wrapper : public TObject {
  public:
   static void Describe(TClass<TStrings_Wrapper, TObject>& c);
@@ -42,6 +45,7 @@ class TStrings_Wrapper : public TObject {
   qsizetype IndexOf(const QString& value) const;
   qsizetype IndexOfName(const QString& name) const;
 
+  mutable std::mutex FLock;  // of the items
   TStringList FItems;
   const std::shared_ptr<TObject> FOwner;
   const TPropertyInfo* const FProperty = nullptr;  // none: the items are here
