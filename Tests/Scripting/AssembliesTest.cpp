@@ -157,22 +157,24 @@ TEST_F(Assemblies, ServeManyThreads) {
   for (std::thread& thread : threads) thread.join();
 }
 
-// In a process of its own, where the first of these threads starts the runtime.
-TEST_F(Assemblies, ServeTheThreadThatHasStartedThemBesideOthers) {
-  GTEST_FLAG_SET(death_test_style, "threadsafe");
+// The first of these threads starts the runtime, so this needs a process of its own, which the next test
+// gives it.
+TEST_F(Assemblies, DISABLED_ServeTheirFirstThreadBesideOthers) {
   Compile(u"1"_s);
-  const auto work = [this] {
-    const auto call = [this] {
-      for (int i = 0; i < 1000; ++i) NewAction();
-    };
-    std::thread([&] {
-      NewAction();
-      std::jthread others[] = {std::jthread(call), std::jthread(call), std::jthread(call)};
-      call();
-    }).join();
-    std::_Exit(0);
+  const auto call = [this] {
+    for (int i = 0; i < 1000; ++i) NewAction();
   };
-  EXPECT_EXIT(work(), testing::ExitedWithCode(0), "");
+  std::jthread first([&] {
+    NewAction();
+    const std::jthread others[] = {std::jthread(call), std::jthread(call), std::jthread(call)};
+    call();
+  });
+}
+
+TEST_F(Assemblies, ServeTheirFirstThreadBesideOthers) {
+  const QStringList arguments = {u"--gtest_also_run_disabled_tests"_s,
+                                 u"--gtest_filter=*DISABLED_ServeTheirFirstThreadBesideOthers"_s};
+  EXPECT_EQ(QProcess::execute(QCoreApplication::applicationFilePath(), arguments), 0);
 }
 
 }  // namespace
