@@ -156,6 +156,20 @@ TEST_F(LogArchive, ComesBackWhenItsFileIsGone) {
   EXPECT_TRUE(QFile::exists(File()));
 }
 
+TEST_F(LogArchive, KnowsRunsWhoseHostHasDied) {
+  ASSERT_TRUE(Archive.Open(File(), false));
+  Run();
+  Start();
+  StartAction(u"{a}"_s);
+  Archive.Close();
+  ASSERT_TRUE(Archive.Open(File(), false));
+  const TKQBuildHistoryItem lost = LastRun();
+  EXPECT_FALSE(lost.Result);
+  EXPECT_NE(lost.EndTime, TDateTime());  // or it would still be running
+  EXPECT_EQ(lost.GetRunTime(), TDateTime());
+  EXPECT_TRUE(Archive.GetBuildHistoryItemByID(Archive.GetBuildHistoryIDs(false, false)[0])->Result);
+}
+
 TEST_F(LogArchive, BelongsToOne) {
   ASSERT_TRUE(Archive.Open(File(), false));
   TKQLogArchive other;

@@ -38,12 +38,26 @@ QString DateTimeText(const TCoreMessage& message) {
           DateTimeText(message));
 }
 
+// The hosts of such runs have died, since the file belongs to one at a time. It can be read without this.
+void TerminateLostBuilds(Platform::TDatabase& database) try {
+  Platform::TDatabaseTransaction transaction(database);
+  database.RunScript(R"(
+    UPDATE KQLog SET EndTime = 0, Result = 0
+      WHERE LogID IN (SELECT LogID FROM KQBuildHistory WHERE EndTime IS NULL);
+    UPDATE KQBuildHistory SET EndTime = 2, Result = 0, BuildStopped = 1, LastError = 'BUILD TERMINATED'
+      WHERE EndTime IS NULL;)");
+  transaction.Commit();
+} catch (const Platform::EDatabaseError& error) {
+  if (error.GetKind() == Platform::EDatabaseError::TKind::Damaged) throw;
+}
+
 }  // namespace
 
 TKQLogArchiveDBImpl::TKQLogArchiveDBImpl(const QString& fileName, bool isReadOnly,
                                          const TDBProgressCallback& progress)
     : FFileName(fileName), FDatabase(ToHostPath(fileName), isReadOnly), FOpenedReadOnly(isReadOnly) {
   PrepareLogArchive(FDatabase, isReadOnly, progress);
+  if (!isReadOnly) TerminateLostBuilds(FDatabase);
 }
 
 TKQLogArchiveDBImpl::~TKQLogArchiveDBImpl() { AbandonBuild(); }

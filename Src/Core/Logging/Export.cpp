@@ -104,7 +104,7 @@ class TLogWriter {
       : FFile(fileName),
         FWhat(what),
         FRun(run),
-        FEndTime(run.EndTime.Days == 0 ? FNow : run.EndTime),
+        FEndTime(run.EndTime.Days == 0 ? FNow : std::max(run.EndTime, run.StartTime)),
         FDatabase(database) {}
   virtual ~TLogWriter() = default;
 

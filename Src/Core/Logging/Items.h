@@ -18,8 +18,9 @@ struct TKQBuildHistoryItem {
   bool Deleted = false;
   int TotalActions = 0, SuccessfulActions = 0, ErrorActions = 0, SkippedActions = 0, IgnoredErrors = 0;
 
+  // None for a terminated run, whose end is before its start.
   TDateTime GetRunTime() const {
-    return {(EndTime.Days == 0 ? TDateTime::Now() : EndTime).Days - StartTime.Days};
+    return {std::max((EndTime.Days == 0 ? TDateTime::Now() : EndTime).Days - StartTime.Days, 0.0)};
   }
 };
 
