@@ -178,6 +178,14 @@ TEST_F(OptionsList, SkipsOptionsOfAllUsersThatCannotBeWritten) {
               "\r\n.NET Framework Version (failed writing to Orvane INI)"_s);
     EXPECT_TRUE(GetUserFile().contains(u"OptionExplicit=1"));
     EXPECT_NE(MessageOf([] { Options().SaveOptions(true); }), QString());
+
+    AssignGlobalErrorReportingProcedure([](const QString& text) { ADD_FAILURE() << text.toStdString(); });
+    {
+      TKQOptionsStore store(TKQOptionType::ktMachine);
+      store.SetKey(u"S"_s);
+      store.WriteString(u"A"_s, u"b"_s);
+      EXPECT_NE(MessageOf([&] { store.Commit(); }), QString());
+    }  // does not report it again
     QDir(QFileInfo(qEnvironmentVariable("TARVO_USER_OPTIONS")).path()).removeRecursively();  // its own
     _exit(HasFailure());
   };

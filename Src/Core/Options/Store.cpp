@@ -168,10 +168,11 @@ void TKQOptionsStore::WriteString(const QString& name, const QString& value) {
 
 void TKQOptionsStore::Commit() {
   if (FIsRecording) return;
-  TOptionsFile::Get(FOptionType).Save([this](TMemIniFile& file) {
-    for (const TOptionChange& change : FChanges) change.Apply(file);
+  // Whoever hears of an error does not hear of it again from the destructor.
+  const TOptionChanges changes = std::exchange(FChanges, {});
+  TOptionsFile::Get(FOptionType).Save([&changes](TMemIniFile& file) {
+    for (const TOptionChange& change : changes) change.Apply(file);
   });
-  FChanges.clear();
   LoadContent();
 }
 
