@@ -65,6 +65,15 @@ TEST(Variable, ConvertsWhatIsSetToItsType) {
   EXPECT_EQ(number->GetAsString(), QString());  // types do not convert what is there
 }
 
+TEST(Variable, NeedsNoDefaultValue) {
+  for (const TVariableType type : {btInteger, btDouble, btBoolean, btDateTime}) {
+    const auto variable = Variable(u"V"_s, type);
+    variable->SetAsVariant(1);
+    variable->Reset([](const QString& text) { return text; });
+    EXPECT_EQ(variable->GetAsVariant().ToDouble(), 0) << int(type);
+  }
+}
+
 TEST(Variable, CompressesPathsOnlyWhereTheyAreValues) {
   const auto variable = Variable(u"V"_s, btString);
   variable->SetCanonicalizePath(true);

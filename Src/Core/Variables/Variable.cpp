@@ -220,6 +220,7 @@ TVariant TCustomVariable::ComputeDefault(const TVariableExpanderFunc& expand) co
         return Convert(FVariableType, defaultValue, name);
       default:
         if (IsDeclaredPassword()) return defaultValue;
+        if (defaultValue.isEmpty()) return InitialValue(FVariableType);
         const QString expanded = ExpandDefault(expand, name, defaultValue);
         const bool isVariant = FVariableType == TVariableType::btVariant;
         return isVariant ? CreateDefaultValue(expanded) : Convert(FVariableType, expanded, name);
