@@ -345,6 +345,19 @@ TEST_F(UserActions, RunPrograms) {
               })));
 }
 
+TEST_F(UserActions, SayWhatTheirProgramReturned) {
+  for (const QString& language : {u"JavaScript"_s, u"VBScript"_s}) {
+    TKQUserActionPackageDef package(u"Test"_s);
+    TKQUserActionDef& action = Add(package, u"Fail"_s);
+    action.ScriptLanguage = language;
+    action.SetBaseType(ExecuteProgramAction);
+    const QString result = language == u"VBScript" ? u"GetExecutablePath = "_s : u"return "_s;
+    SetScript(action, u"GetExecutablePath", result + u"\"/bin/false\""_s);
+    Load(package);
+    EXPECT_THAT(RunActions({}, Text(u"Fail"_s)), Contains(u"  Error: The program returned : 1"_s));
+  }
+}
+
 TEST_F(UserActions, AreValidatedByTheirScripts) {
   TKQUserActionPackageDef package(u"Test"_s);
   SetScript(

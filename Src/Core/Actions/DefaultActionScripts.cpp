@@ -27,7 +27,7 @@ QString GetBuiltInScript(const QString& language, const QString& scriptName) {
       {u"BeforeExecute"_s, &TDefaultScriptTexts::True},
       {u"OnInterpretResult"_s, &TDefaultScriptTexts::IsSuccess},
       {u"OnSuccess"_s, &TDefaultScriptTexts::True},
-      {u"OnFailure"_s, &TDefaultScriptTexts::False},
+      {u"OnFailure"_s, &TDefaultScriptTexts::Failure},
       {u"IsVariableCompulsory"_s, &TDefaultScriptTexts::True}};
   const auto* const function = FindName(functions, scriptName);
   const auto texts = Texts().Lock();

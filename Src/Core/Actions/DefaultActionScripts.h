@@ -17,8 +17,9 @@ QString GetDefaultActionScript(const QString& language, const QString& actionTyp
 // How functions return a value where there is no such file; "%s" stands for the name of the event. Each
 // language registers its texts with its engine.
 struct TDefaultScriptTexts {
-  QString True, False, EmptyText;
+  QString True, EmptyText;
   QString IsSuccess;  // whether the parameter iRes is 0
+  QString Failure;    // logs iRes and returns False
 };
 void RegisterDefaultScriptTexts(const QString& language, const TDefaultScriptTexts& texts);
 

@@ -76,10 +76,13 @@ class TStringListClass : public TObject {
 void RegisterScripting() {
   RegScriptEngines();
   RegManagedScriptEngines();
-  RegisterDefaultScriptTexts(u"VBScript"_s,
-                             {u"%s = True"_s, u"%s = False"_s, u"%s = \"\""_s, u"%s = (iRes = 0)"_s});
   RegisterDefaultScriptTexts(
-      u"JavaScript"_s, {u"return true;"_s, u"return false;"_s, u"return \"\";"_s, u"return iRes == 0;"_s});
+      u"VBScript"_s, {u"%s = True"_s, u"%s = \"\""_s, u"%s = (iRes = 0)"_s,
+                      u"Context.SendLogMessage \"The program returned : \" & iRes, stError\r\n%s = False"_s});
+  RegisterDefaultScriptTexts(
+      u"JavaScript"_s,
+      {u"return true;"_s, u"return \"\";"_s, u"return iRes == 0;"_s,
+       u"Context.SendLogMessage(\"The program returned : \" + iRes, stError);\r\nreturn false;"_s});
   for (const QString& name : {u"TStringList"_s, u"TStrings"_s})
     CoreScriptingService().RegisterGlobalObject(name, New<TStringListClass>());
   CoreScriptingService().RegisterEnumConstants<TQuoted>();
