@@ -88,13 +88,17 @@ sigset_t Interruptions() {
   return signals;
 }
 
-// The first Ctrl+C stops the run, the second one ends the program.
+// The first Ctrl+C lets the run end after its current action, the second one ends that action, too, with the
+// programs that it has started, and the third one ends this program. Other programs, such as timeout, ask
+// only once.
 void StopWhenInterrupted(TProjectRunner& runner) {
   std::thread([&runner] {
     const sigset_t signals = Interruptions();
     int signal = 0;
     sigwait(&signals, &signal);
     TMainThread::Queue([&runner] { runner.Stop(); });
+    if (signal == SIGINT) sigwait(&signals, &signal);
+    TMainThread::Queue([&runner] { runner.TerminateAction(); });
     sigwait(&signals, &signal);
     std::_Exit(128 + signal);
   }).detach();
