@@ -80,11 +80,15 @@ QString GetFileArgument(const char* program) {
   return {};
 }
 
+// Without those that this program is to ignore, such as the end of the session under nohup.
 sigset_t Interruptions() {
   sigset_t signals;
   sigemptyset(&signals);
-  sigaddset(&signals, SIGINT);
-  sigaddset(&signals, SIGTERM);
+  for (const int signal : {SIGINT, SIGTERM, SIGHUP}) {
+    struct sigaction action;
+    sigaction(signal, nullptr, &action);
+    if (action.sa_handler != SIG_IGN) sigaddset(&signals, signal);
+  }
   return signals;
 }
 
