@@ -308,6 +308,10 @@ TEST_F(ActionScripts, RunInPython) {
       {u"import os\nos.system('echo sub')\nprint(Action.ExpandExpression('%a%'))"_s,
        "Information: sub\nInformation: 2\nInformation: It has run.\n",
        {}},
+      // As when the engine itself is killed; the next script has a new program.
+      {u"import os\nos.kill(os.getppid(), 9)\nwhile True: pass"_s,
+       "The program that runs the script has ended too early.",
+       {}},
       {u"l = TStringList.Create() if 'TStringList' in globals() else Action.Lines\n"_s,
        "no member Lines",
        {}},

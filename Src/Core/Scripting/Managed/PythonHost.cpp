@@ -3,7 +3,7 @@
 namespace Tarvo {
 
 const QString PythonHost = QStringLiteral(R"python(
-import atexit, datetime, json, os, signal, socket, sys, threading, types, warnings
+import atexit, ctypes, datetime, json, os, signal, socket, sys, threading, types, warnings
 
 
 class EngineError(Exception):
@@ -235,6 +235,8 @@ def serve():
             os.close(file)
     control.close()
     os.setsid()
+    PR_SET_PDEATHSIG = 1  # no script outlives the engine, however that ends
+    ctypes.CDLL(None).prctl(PR_SET_PDEATHSIG, signal.SIGKILL)
     signal.signal(signal.SIGCHLD, signal.SIG_DFL)
     for target, file in enumerate(files[1:], 1):
         os.dup2(file, target)
