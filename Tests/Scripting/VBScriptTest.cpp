@@ -201,6 +201,21 @@ TEST(VBScript, EndsItsObjects) {
             u"Object The script of this object has ended, or runs on another thread."_s);
 }
 
+// It may be running while another thread lets the last reference go.
+TEST(VBScript, EndsItsObjectsOnItsOwnThread) {
+  auto test = std::make_unique<TTestScript>();
+  const auto host = test->Host;
+  for (const QString& text :
+       {u"Class TNode\nSub Class_Terminate : Print \"end\" : End Sub\nEnd Class\nSet Counter = New TNode"_s,
+        u"Set Counter = GetRef(\"F\") : Function F : End Function"_s}) {
+    test->Run(text);
+    std::thread([&] { host->Counter = {}; }).join();
+    EXPECT_EQ(host->Output, QString());
+  }
+  test.reset();
+  EXPECT_EQ(host->Output, u"end"_s);
+}
+
 TEST(VBScript, HandlesErrors) {
   const struct {
     QString Text, Output;

@@ -12,17 +12,21 @@ TInstance::TInstance(TMachine& machine, const TClassDefinition& definition)
 }
 
 std::shared_ptr<TInstance> TInstance::Make(TMachine& machine, const TClassDefinition& definition) {
-  const std::shared_ptr<TInstance> instance(new TInstance(machine, definition), End);
+  const std::shared_ptr<TInstance> instance(new TInstance(machine, definition), Release);
   if (definition.Initialize) machine.Call(*definition.Initialize, instance, std::span<TValue>());
   return instance;
 }
 
 // Class_Terminate may use the object like any other procedure of its class, and even keep it alive.
-void TInstance::End(TInstance* instance) {
-  if (instance->FMachine && instance->FClass.Terminate && !instance->FIsTerminated)
-    RunTerminate(std::shared_ptr<TInstance>(instance, End));
+void TInstance::End() {
+  if (FMachine && FClass.Terminate && !FIsTerminated)
+    RunTerminate(std::shared_ptr<TInstance>(this, Release));
   else
-    delete instance;
+    delete this;
+}
+
+void TInstance::Terminate() {
+  if (const auto self = weak_from_this().lock()) RunTerminate(self);  // else another thread has just lost it
 }
 
 void TInstance::RunTerminate(const std::shared_ptr<TInstance>& instance) {

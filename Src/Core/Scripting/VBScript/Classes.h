@@ -19,12 +19,12 @@ class TInstance final : public TScriptObject, public std::enable_shared_from_thi
   void Put(QStringView name, std::span<TVariant> arguments) override;
   std::vector<QString> GetMemberNames() const override;
 
-  void Terminate() override { RunTerminate(shared_from_this()); }
+  void Terminate() override;
   void Abandon() override;
 
  private:
   TInstance(TMachine& machine, const TClassDefinition& definition);
-  static void End(TInstance* instance);
+  void End() override;
   static void RunTerminate(const std::shared_ptr<TInstance>& instance);  // once
 
   const TClassMember& GetMember(QStringView name) const;
@@ -38,8 +38,9 @@ class TInstance final : public TScriptObject, public std::enable_shared_from_thi
 // What GetRef gives: an object whose default member is the procedure.
 class TProcedureReference final : public TScriptObject {
  public:
-  TProcedureReference(TMachine& machine, const TProcedure& procedure)
-      : TScriptObject(machine), FProcedure(procedure) {}
+  static std::shared_ptr<IDispatch> Make(TMachine& machine, const TProcedure& procedure) {
+    return {new TProcedureReference(machine, procedure), Release};
+  }
 
   TMemberKind FindMember(QStringView name) const override;
   TVariant Invoke(QStringView name, std::span<TVariant> arguments) override;
@@ -47,6 +48,9 @@ class TProcedureReference final : public TScriptObject {
   std::vector<QString> GetMemberNames() const override { return {}; }
 
  private:
+  TProcedureReference(TMachine& machine, const TProcedure& procedure)
+      : TScriptObject(machine), FProcedure(procedure) {}
+
   const TProcedure& FProcedure;
 };
 

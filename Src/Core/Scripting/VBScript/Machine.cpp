@@ -99,11 +99,18 @@ TMachine::~TMachine() {
   std::vector<TGlobal*> globals;
   for (const auto& [name, global] : FGlobals) globals.push_back(global.get());
   for (TGlobal* const global : globals) global->Value = TValue::Missing();
+  EndLostObjects(std::vector<TScriptObject*>());
   // Some are left where hosts hold them, or where they hold each other.
   for (TScriptObject* const object : std::vector(FObjects.begin(), FObjects.end()))
     if (FObjects.contains(object)) object->Terminate();
   while (!FObjects.empty()) (*FObjects.begin())->Abandon();
+  EndLostObjects({});
   RunInDestructor([this] { CheckLateError(); });
+}
+
+void TMachine::EndLostObjects(std::optional<std::vector<TScriptObject*>> next) {
+  const auto lost = std::exchange(*FLostObjects->Lock(), std::move(next));
+  for (TScriptObject* const object : *lost) TScriptObject::Release(object);
 }
 
 TGlobal& TMachine::GetGlobal(QStringView name) {
@@ -257,10 +264,21 @@ void TMachine::SetLastError(const EScriptError& error) {
   *LastError = {error.GetNumber(), error.GetDescription(), source.isEmpty() ? RuntimeSource() : source};
 }
 
-TScriptObject::TScriptObject(TMachine& machine) : FMachine(&machine) { machine.FObjects.insert(this); }
+TScriptObject::TScriptObject(TMachine& machine) : FMachine(&machine), FLostObjects(machine.FLostObjects) {
+  machine.FObjects.insert(this);
+}
 
 TScriptObject::~TScriptObject() {
   if (FMachine) FMachine->FObjects.erase(this);
+}
+
+void TScriptObject::Release(TScriptObject* object) {
+  if (std::this_thread::get_id() != object->FThread) {
+    const auto shared = object->FLostObjects;  // the script may end the object at once
+    const auto lost = shared->Lock();
+    if (*lost) return (*lost)->push_back(object);
+  }
+  object->End();
 }
 
 void TScriptObject::Abandon() { std::exchange(FMachine, nullptr)->FObjects.erase(this); }

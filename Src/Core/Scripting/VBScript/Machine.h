@@ -11,6 +11,7 @@
 #include "Scripting/Automation/Context.h"
 #include "Scripting/VBScript/Locale.h"
 #include "Scripting/VBScript/Tree.h"
+#include "Utils/Guarded.h"
 
 namespace Tarvo::VBScript {
 
@@ -104,6 +105,10 @@ struct TLastError {
   int HelpContext = 0;
 };
 
+// Objects of a script that another thread was the last to hold. The script ends them when it ends itself;
+// none: it has ended.
+using TLostObjects = TGuarded<std::optional<std::vector<TScriptObject*>>>;
+
 // Runs one script: its programs, its names and its state.
 class TMachine {
  public:
@@ -171,6 +176,7 @@ class TMachine {
   template <class F>
   TValue RunInside(TFrame* frame, const TProcedure& text, F run);
   void Attend(TFrame& frame, bool isHalt);
+  void EndLostObjects(std::optional<std::vector<TScriptObject*>> next);
 
   const std::shared_ptr<TScriptContext> FContext;
   const std::shared_ptr<IDispatch> FHost;
@@ -182,6 +188,8 @@ class TMachine {
   TFrame* FFrame = nullptr;
   int FDepth = 0;
   std::set<TScriptObject*> FObjects;  // that have not ended
+  const std::shared_ptr<TLostObjects> FLostObjects =
+      std::make_shared<TLostObjects>(std::vector<TScriptObject*>());
 
   std::atomic<int> FAttention = 0;
   std::shared_ptr<const TLineHook> FLineHook;
@@ -195,6 +203,8 @@ class TScriptObject : public IDispatch {
  public:
   explicit TScriptObject(TMachine& machine);
   ~TScriptObject() override;
+  // For each pointer to such an object, in place of delete: its script may be running on another thread.
+  static void Release(TScriptObject* object);
   virtual void Terminate() {}
   virtual void Abandon();
 
@@ -202,11 +212,13 @@ class TScriptObject : public IDispatch {
   bool IsOf(const TMachine& machine) const { return IsAlive() && FMachine == &machine; }
 
  protected:
+  virtual void End() { delete this; }
   TMachine& GetMachine() const;  // raises when the script has ended
 
   TMachine* FMachine;
 
  private:
+  const std::shared_ptr<TLostObjects> FLostObjects;
   const std::thread::id FThread = std::this_thread::get_id();
 };
 

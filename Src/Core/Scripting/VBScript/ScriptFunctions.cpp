@@ -67,7 +67,7 @@ TValue GetObject(TFrame&, TValues arguments) {
 TValue GetRef(TFrame& frame, TValues arguments) {
   const TProcedure* const procedure = frame.Machine.FindProcedure(arguments[0].ToText());
   if (!procedure) throw EScriptError(InvalidCall);
-  return TValue(std::shared_ptr<IDispatch>(std::make_shared<TProcedureReference>(frame.Machine, *procedure)));
+  return TValue(TProcedureReference::Make(frame.Machine, *procedure));
 }
 
 // An error in a text that the script has made itself is where it runs that text.

@@ -265,9 +265,7 @@ TFlow TWith::Execute(TFrame& frame) const {
 }
 
 TFlow TDeclaration::Execute(TFrame& frame) const {
-  FName->Declare(frame, FProcedure ? TValue(std::shared_ptr<IDispatch>(
-                                         std::make_shared<TProcedureReference>(frame.Machine, *FProcedure)))
-                                   : FValue);
+  FName->Declare(frame, FProcedure ? TValue(TProcedureReference::Make(frame.Machine, *FProcedure)) : FValue);
   return TFlow::Next;
 }
 
