@@ -174,7 +174,10 @@ bool TDSLParser::MatchObjectWithRecovery(const TObjectPtr& parent, const TMember
 
 // Looks ahead, for an object whose name says nothing.
 bool TDSLParser::HasValue(QStringView name) {
-  TTextReader reader(Lexer().GetContent().sliced(CurrentToken().GetStartPosition().Offset - 1));
+  // Many objects may ask, so none of them copies the rest of the file.
+  const QStringView rest =
+      QStringView(Lexer().GetContent()).sliced(CurrentToken().GetStartPosition().Offset - 1);
+  TTextReader reader(QString::fromRawData(rest.data(), rest.size()));
   TDSLLexer lexer(reader);
   int depth = 0;
   TDSLTokenKind last = tkLineEnd;
