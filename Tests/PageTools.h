@@ -30,6 +30,14 @@ class TOpenPages : public IPropertyPageOwner {
     GetPage(page).Change(FindControl(GetPage(page), name), value);
   }
 
+  // What a control offers.
+  TStringList GetChoices(int page, QStringView name) const {
+    TStringList names;
+    for (const TPageChoice& choice : FindControl(GetPage(page), name).GetData().Choices)
+      names.push_back(choice.Text);
+    return names;
+  }
+
  private:
   std::vector<std::shared_ptr<TPropertyPage>> FPages;
 };

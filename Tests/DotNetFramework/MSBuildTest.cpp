@@ -13,6 +13,7 @@ using testing::Contains;
 using testing::ElementsAre;
 using testing::EndsWith;
 using testing::HasSubstr;
+using testing::UnorderedElementsAre;
 
 class MSBuild : public TDotNetTest {
  protected:
@@ -100,28 +101,22 @@ TEST_F(MSBuild, OffersWhatTheProjectDefines) {
   TTestList list;
   list.Variables->AddVariable({.Name = u"Folder"_s, .DefaultValue = File({})});
   const TOpenPages pages(*list.Add<TMSBuildAction>());
-  const auto offered = [&](int page, QStringView name) {
-    TStringList names;
-    for (const TPageChoice& choice : FindControl(pages.GetPage(page), name).GetData().Choices)
-      names.push_back(choice.Text);
-    return names.Join(u" ");
-  };
   EXPECT_EQ(pages.GetPage(0).GetValue("MSBuildVersion"), TVariant(int(TMSBuildVersion::v4)));
   pages.Change(0, u"BuildFile", u"%Folder%/a.proj"_s);
-  EXPECT_EQ(offered(0, u"Targets"), u"Build"_s);
-  EXPECT_EQ(offered(1, u"Selected"), u"Mode OutDir"_s);
+  EXPECT_THAT(pages.GetChoices(0, u"Targets"), ElementsAre(u"Build"_s));
+  EXPECT_THAT(pages.GetChoices(1, u"Selected"), ElementsAre(u"Mode"_s, u"OutDir"_s));
 
   pages.Change(0, u"DesignTimeShowAllTargets", true);
-  EXPECT_THAT(offered(0, u"Targets"), testing::AnyOf(u"Build Clean"_s, u"Clean Build"_s));
+  EXPECT_THAT(pages.GetChoices(0, u"Targets"), UnorderedElementsAre(u"Build"_s, u"Clean"_s));
   pages.Change(1, u"DesignTimeShowAllProperties", true);
   pages.Change(1, u"Selected", u"Mode"_s);
   pages.GetPage(1).Press(FindControl(pages.GetPage(1), u"Selected"));
-  EXPECT_EQ(offered(1, u"Selected"), u"Common OutDir"_s);
+  EXPECT_THAT(pages.GetChoices(1, u"Selected"), ElementsAre(u"Common"_s, u"OutDir"_s));
   EXPECT_EQ(pages.GetPage(1).GetText("Properties"), u"Mode=\r\n"_s);
 
   Write(u"b.proj"_s, "no project");
   pages.Change(0, u"BuildFile", u"%Folder%/b.proj"_s);
-  EXPECT_EQ(offered(1, u"Selected"), u"Common OutDir"_s);
+  EXPECT_THAT(pages.GetChoices(1, u"Selected"), ElementsAre(u"Common"_s, u"OutDir"_s));
 }
 
 }  // namespace

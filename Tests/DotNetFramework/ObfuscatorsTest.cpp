@@ -33,15 +33,6 @@ class Obfuscators : public TDotNetTest {
   static auto HasLine(const QString& text) {
     return Contains(testing::ResultOf([text](const QString& line) { return line.contains(text); }, true));
   }
-  // As the options dialog first sees them.
-  template <class T>
-  static std::shared_ptr<T> LoadOptions() {
-    const auto options = New<T>();
-    TKQOptionsStore store(TKQOptionType::ktMachine);
-    store.SetKey(u"None"_s);
-    options->LoadOptions(store);
-    return options;
-  }
 };
 
 TEST_F(Obfuscators, AreFoundInTheRegistry) {

@@ -130,15 +130,9 @@ TEST_F(DotNetPages, OfferTheConfigurationsOfTheProject) {
   const auto action = list.Add<TKQCSProjCompilerAction>();
   action->ConfigName = u"%CONFIG%"_s;
   const TOpenPages pages(*action);
-  const TPageControl& configurations = FindControl(pages.GetPage(0), u"ConfigName");
-  const auto getNames = [&] {
-    std::vector<QString> names;
-    for (const TPageChoice& choice : configurations.GetData().Choices) names.push_back(choice.Text);
-    return names;
-  };
-  EXPECT_THAT(getNames(), IsEmpty());
+  EXPECT_THAT(pages.GetChoices(0, u"ConfigName"), IsEmpty());
   pages.Change(0, u"ProjectFile", File(u"a.csproj"_s));
-  EXPECT_THAT(getNames(), ElementsAre(u"Debug"_s, u"R&D"_s));
+  EXPECT_THAT(pages.GetChoices(0, u"ConfigName"), ElementsAre(u"Debug"_s, u"R&D"_s));
   pages.GetPage(0).WriteActionData(*action);
   EXPECT_EQ(action->ProjectFile, File(u"a.csproj"_s));
   EXPECT_EQ(action->ConfigName, u"%CONFIG%"_s);

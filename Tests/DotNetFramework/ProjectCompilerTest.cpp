@@ -31,9 +31,7 @@ class ProjectCompilers : public TDotNetTest {
     properties += Quoted(u"projectfile"_s, File(u"my project/"_s + project));
     return RunActions({}, ActionText(action, properties, script));
   }
-  std::vector<QString> GetOptions() const {
-    return TStringList::FromText(QString::fromUtf8(ReadFile(File(u"my project/kqresp.rsp"_s)).mid(3)));
-  }
+  std::vector<QString> GetOptions() const { return GetLines(u"my project/kqresp.rsp"_s); }
 };
 
 // A project of Visual Studio.

@@ -60,13 +60,13 @@ void TDotNetTest::StandIn(const QString& tool, const QByteArray& commands) {
 }
 
 std::vector<QString> TDotNetTest::GetLines(const QString& name) const {
-  QFile file(File(u"4.5/"_s + name));
+  QFile file(File(name));
   return file.open(QIODevice::ReadOnly) ? TStringList::FromText(QString::fromUtf8(file.readAll()))
                                         : TStringList();
 }
 
 QString TDotNetTest::GetStartFolder(const QString& tool) const {
-  const std::vector<QString> lines = GetLines(tool + u".folder"_s);
+  const std::vector<QString> lines = GetLines(u"4.5/"_s + tool + u".folder"_s);
   return lines.empty() ? QString() : lines.front();
 }
 

@@ -4,6 +4,7 @@
 #include <QTemporaryDir>
 
 #include "Actions/Base.h"
+#include "Options/Store.h"
 #include "RunActions.h"
 #include "Support.h"
 
@@ -16,6 +17,7 @@ class TDotNetTest : public testing::Test {
 
   QString File(const QString& name) const { return FFolder.filePath(name); }
   void Write(const QString& name, const QByteArray& content) const;
+  std::vector<QString> GetLines(const QString& name) const;  // of a file; empty where there is none
   static QString Quoted(const QString& property, const QString& text) {
     return property + u" = \""_s + text + u'"';
   }
@@ -25,12 +27,22 @@ class TDotNetTest : public testing::Test {
   // then does what the commands of the shell say.
   void StandIn(const QString& tool, const QByteArray& commands = {});
   // Its arguments in the last run; empty where it has not run.
-  std::vector<QString> GetArguments(const QString& tool) const { return GetLines(tool + u".arguments"_s); }
+  std::vector<QString> GetArguments(const QString& tool) const {
+    return GetLines(u"4.5/"_s + tool + u".arguments"_s);
+  }
   QString GetStartFolder(const QString& tool) const;
 
- private:
-  std::vector<QString> GetLines(const QString& name) const;
+  // New ones, as the options dialog first sees them.
+  template <class T>
+  static std::shared_ptr<T> LoadOptions() {
+    const auto options = New<T>();
+    TKQOptionsStore store(options->GetOptionType());
+    store.SetKey(u"None"_s);
+    options->LoadOptions(store);
+    return options;
+  }
 
+ private:
   QTemporaryDir FFolder;
   bool FHasStandIns = false;
 };

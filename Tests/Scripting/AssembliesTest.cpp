@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "CompiledAssembly.h"
+#include "OwnMachine.h"
 #include "Scripting/DotNet/AssemblyCache.h"
 #include "Scripting/DotNet/CLRHost.h"
 
@@ -172,9 +173,7 @@ TEST_F(Assemblies, DISABLED_ServeTheirFirstThreadBesideOthers) {
 }
 
 TEST_F(Assemblies, ServeTheirFirstThreadBesideOthers) {
-  const QStringList arguments = {u"--gtest_also_run_disabled_tests"_s,
-                                 u"--gtest_filter=*DISABLED_ServeTheirFirstThreadBesideOthers"_s};
-  EXPECT_EQ(QProcess::execute(QCoreApplication::applicationFilePath(), arguments), 0);
+  RunTestsIn(u"env"_s, {}, u"*DISABLED_ServeTheirFirstThreadBesideOthers"_s);
 }
 
 }  // namespace
