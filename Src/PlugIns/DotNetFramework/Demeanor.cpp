@@ -19,14 +19,12 @@ using enum TQuoted;
 namespace {
 
 QString FindDemeanor() {
-  using enum TRegistryRoot;
   const QString program = u"Demeanor.exe"_s;
-  const QString path =
-      FindAssemblyPath(program, CurrentUser, u"SOFTWARE\\Microsoft\\Installer\\Assemblies"_s);
+  const QString path = FindAssemblyPath(program);
   if (!path.isEmpty()) return path;
   QString folder;
-  RegGetString(CurrentUser, u"Software\\Wise Owl, Inc.\\Demeanor for .NET, Personal Edition\\InstallDir"_s,
-               folder);
+  RegGetString(TRegistryRoot::CurrentUser,
+               u"Software\\Wise Owl, Inc.\\Demeanor for .NET, Personal Edition\\InstallDir"_s, folder);
   return folder.isEmpty() ? folder : IncludeTrailingPathDelimiter(folder) + program;
 }
 

@@ -21,7 +21,7 @@ namespace {
 QString FindDotfuscator() {
   using enum TRegistryRoot;
   const QString program = u"Dotfuscator.exe"_s, tools = u"Microsoft\\VisualStudio\\7.1\\External Tools\\"_s;
-  QString path = FindAssemblyPath(program, CurrentUser, u"SOFTWARE\\Microsoft\\Installer\\Assemblies"_s);
+  QString path = FindAssemblyPath(program);
   for (const auto& [root, value] :
        {std::pair(CurrentUser, u"Software\\"_s + tools + u"ToolCmd2"_s),
         std::pair(LocalMachine, u"SOFTWARE\\"_s + tools + u"Dot&fuscator Community Edition\\ToolCmd"_s),

@@ -20,8 +20,7 @@ namespace {
 QString FindFxCop() {
   using enum TRegistryRoot;
   const QString program = u"FxCopCmd.exe"_s, ownKey = u"Software\\Microsoft\\FxCop\\"_s;
-  const QString registered =
-      FindAssemblyPath(program, CurrentUser, u"SOFTWARE\\Microsoft\\Installer\\Assemblies"_s);
+  const QString registered = FindAssemblyPath(program);
   if (!registered.isEmpty()) return registered;
 
   const QString studio = u"Software\\Microsoft\\VisualStudio\\%s\\Setup\\EDev\\FxCopDir"_s;

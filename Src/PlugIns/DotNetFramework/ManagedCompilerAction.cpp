@@ -2,6 +2,7 @@
 
 #include <QFile>
 
+#include "PlugIns/DotNetFramework/SourceClass.h"
 #include "ProjectObjects/FileSet.h"
 #include "Utils/Files/Files.h"
 #include "Utils/Objects/ClassTable.h"
@@ -67,10 +68,12 @@ QString TKQManagedCompilerAction::GetProjectFolder() const {
   return IncludeTrailingPathDelimiter(ToFullPath(ExpandOrFail(u"Project Directory"_s, ProjectDir, true)));
 }
 
+QString TKQManagedCompilerAction::GetResponseFile() const { return GetProjectFolder() + u"kqresp.rsp"_s; }
+
 // Compilers in one folder have one response file, so they never run at the same time.
 QString TKQManagedCompilerAction::GetObjectLockID() const {
   try {
-    return GetProjectFolder() + u"kqresp.rsp"_s;
+    return GetResponseFile();
   } catch (const EFailAction&) {
     return {};  // the run says why
   }
@@ -88,7 +91,7 @@ void TKQManagedCompilerAction::SaveLines(const QString& path, const TStringList&
 }
 
 bool TKQManagedCompilerAction::GetCommandLine(TCommandLine& line) {
-  FResponseFileName = GetProjectFolder() + u"kqresp.rsp"_s;
+  FResponseFileName = GetResponseFile();
   TStringList lines;
   GenerateResponseFile(lines);
   SaveLines(FResponseFileName, lines, u"Could not create the response file: "_s);
@@ -150,8 +153,7 @@ QString TKQManagedCompilerAction::GetResourceName(const QString& file) const {
   QString name = TPathUtils::ExtractRelativePath(file, GetProjectFolder());
   if (!TPathUtils::IsRelativePath(name) || name.startsWith(u"..")) name = ExtractFileName(name);
   name.replace(u'\\', u'.').replace(u'/', u'.');
-  const QString space = ExpandOrFail(u"Root NameSpace"_s, RootNameSpace);
-  return space.isEmpty() ? name : space + u'.' + name;
+  return AddNameSpace(ExpandOrFail(u"Root NameSpace"_s, RootNameSpace), name);
 }
 
 // Projects write the assemblies of the framework in any letter case, such as System.XML.dll.

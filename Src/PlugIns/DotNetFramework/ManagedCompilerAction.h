@@ -9,7 +9,6 @@ class TXMLNode;
 enum class TDotNetTarget { Exe, Lib, Module, WindowsExe };
 enum class TDotNetDebugOptions { DebugOff, DebugFull, DebugPDBOnly };
 enum class TDotNetWarningLevels { WarnOff, WarnLevel1, WarnLevel2, WarnLevel3, WarnLevel4 };
-enum class TDotNetVSVersion { vs2002, vs2003, vsInvalid };
 
 // How a program is compiled. Users type these texts, with variables in them and with commas or semicolons
 // between the files of a list. A project that is loaded adds each file by AddLine.
@@ -103,6 +102,7 @@ class TKQManagedCompilerAction : public TKQDotNetAction, public TCompilerOptions
   static void DescribeOptions(TClass<T, Base>& c);  // those that the actions of all languages have
 
  private:
+  QString GetResponseFile() const;
   void AddResources(TStringList& lines) const;
   void AddSources(TStringList& lines) const;
   void DeleteResponseFile() const;

@@ -183,8 +183,7 @@ void TKQVBProjCompilerAction::LoadConfigCompilerOptionsFromProjFile(const TXMLNo
 }
 
 QString TKQVBProjCompilerAction::DetectNameSpace(const QString& sourceFile) const {
-  const QString name = FindVisualBasicClass(ReadSource(sourceFile));
-  return name.isEmpty() || RootNameSpace.isEmpty() ? name : RootNameSpace + u'.' + name;
+  return AddNameSpace(RootNameSpace, FindVisualBasicClass(ReadSource(sourceFile)));
 }
 
 bool TKQVBProjCompilerAction::GetCommandLine(TCommandLine& line) {
@@ -218,8 +217,7 @@ void TKQJSProjCompilerAction::LoadConfigCompilerOptionsFromProjFile(const TXMLNo
 }
 
 QString TKQJSProjCompilerAction::DetectNameSpace(const QString& sourceFile) const {
-  const QString name = FindJSharpClass(ReadSource(sourceFile));
-  return name.isEmpty() || FProjectRootNamespace.isEmpty() ? name : FProjectRootNamespace + u'.' + name;
+  return AddNameSpace(FProjectRootNamespace, FindJSharpClass(ReadSource(sourceFile)));
 }
 
 void TKQJSProjCompilerAction::GenerateResponseFile(TStringList& lines) const {

@@ -1,9 +1,11 @@
 #include "PlugIns/DotNetFramework/ProjectTools.h"
 
 #include <QFile>
+#include <QScopeGuard>
 
 #include "PlugIns/DotNetFramework/ProjectFile.h"
 #include "PlugIns/DotNetFramework/RegistryLookUps.h"
+#include "PlugIns/DotNetFramework/SourceClass.h"
 #include "Scripting/Automation/FileOperations.h"
 #include "Utils/Files/Files.h"
 #include "Utils/RegularExpression.h"
@@ -160,8 +162,7 @@ void TProjectTools::ProcessFormResx(const QString& resource, const QString& sour
     FAction.LogWarning(u"Warning - unable to determine resource Namespace from file : "_s +
                        ExtractFileName(sourceFile));
     FAction.LogWarning(u"          using RootNamespace + FileName"_s);
-    name = GetBaseName(sourceFile);
-    if (!FAction.RootNameSpace.isEmpty()) name = FAction.RootNameSpace + u'.' + name;
+    name = AddNameSpace(FAction.RootNameSpace, GetBaseName(sourceFile));
   }
   const QString form = GetBaseName(sourceFile), own = GetBaseName(resource);
   if (own.startsWith(form + u'.')) name += own.mid(form.size());
@@ -210,7 +211,7 @@ void TProjectTools::ProcessLicx(const QString& licenses) {
 
   TLicenseOutput output(FAction);
   try {
-    const std::shared_ptr<void> end(nullptr, [&](void*) { QFile::remove(copy); });
+    const auto end = qScopeGuard([&] { QFile::remove(copy); });
     CopyFile(tool, copy, true);
     if (Run(copy, FPlaces.OutputFolder, *line, output) != 0) output.IsRefused = true;
   } catch (const EException& error) {

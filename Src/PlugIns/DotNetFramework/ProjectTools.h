@@ -4,6 +4,8 @@
 
 namespace Tarvo {
 
+enum class TDotNetVSVersion { vs2002, vs2003, vsInvalid };
+
 // Where a project has its files. Paths are the host's; the folders exist and end with a separator.
 struct TProjectPlaces {
   QString ProjectFolder, OutputFolder;

@@ -74,4 +74,9 @@ QString FindAssemblyPath(const QString& fileName, TRegistryRoot root, const QStr
   return {};
 }
 
+QString FindAssemblyPath(const QString& fileName) {
+  return FindAssemblyPath(fileName, TRegistryRoot::CurrentUser,
+                          u"SOFTWARE\\Microsoft\\Installer\\Assemblies"_s);
+}
+
 }  // namespace Tarvo

@@ -21,5 +21,6 @@ QString FindAssemblyKeyFolder(const QString& path);
 
 // The first key whose name is a path that ends in that file. In such names, "|" separates folders.
 QString FindAssemblyPath(const QString& fileName, Platform::TRegistryRoot root, const QString& key);
+QString FindAssemblyPath(const QString& fileName);  // among those that installers have noted for the user
 
 }  // namespace Tarvo

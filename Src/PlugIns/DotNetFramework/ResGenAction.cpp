@@ -62,7 +62,7 @@ void TKQResGenAction::AddFiles(TCommandLine& line) {
   const QString version = GetSDKVersion();
   const bool isOld = version == u"v1.0" || version == u"v1.1";
   if (FInputFiles.size() > 1 && !isOld) {
-    line.AddArgument(u"/compile "_s);
+    line.AddArgument(u"/compile"_s);
     for (const QString& file : FInputFiles) line.AddArgument({}, expand(file));
     return;
   }

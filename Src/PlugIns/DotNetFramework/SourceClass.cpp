@@ -39,4 +39,8 @@ QString FindJSharpClass(const QString& source) {
   return FindClass(source, declaration, false);
 }
 
+QString AddNameSpace(const QString& space, const QString& name) {
+  return space.isEmpty() || name.isEmpty() ? name : space + u'.' + name;
+}
+
 }  // namespace Tarvo

@@ -19,11 +19,8 @@ using enum TXenoCodePreset;
 namespace {
 
 QString FindXenoCode(TXenoCodeVersion version) {
-  using enum Platform::TRegistryRoot;
-  if (version >= XenoCode2006)
-    return FindAssemblyPath(u"xbuild.exe"_s, ClassesRoot, u"Installer\\Assemblies"_s);
-  return FindAssemblyPath(version == XenoCode2004 ? u"xc.exe"_s : u"xcc.exe"_s, CurrentUser,
-                          u"SOFTWARE\\Microsoft\\Installer\\Assemblies"_s);
+  if (version < XenoCode2006) return FindAssemblyPath(version == XenoCode2004 ? u"xc.exe"_s : u"xcc.exe"_s);
+  return FindAssemblyPath(u"xbuild.exe"_s, Platform::TRegistryRoot::ClassesRoot, u"Installer\\Assemblies"_s);
 }
 
 }  // namespace
@@ -256,9 +253,7 @@ class TXenoCodeOptFrame : public TPropertyPage {
         .Range(0, 3)
         .Add("&Add...", AskForText("Watermarks", "Name:"))
         .EditWith([](const TPropertyPage& page, const QString& name) -> std::optional<QString> {
-          const auto dialogs = FindDialogs();
-          const auto edited =
-              dialogs ? dialogs->AskText(u"Watermarks"_s, u"Name:"_s, name, {}) : std::nullopt;
+          const auto edited = AskForText("Watermarks", "Name:", name.toUtf8())(page, name);
           const bool isNew = edited && !edited->isEmpty() &&
                              !TStringList::FromText(page.GetText("Watermarks")).Contains(*edited);
           return isNew ? edited : std::nullopt;
