@@ -1,5 +1,6 @@
 // What the tools of .NET are called with, and what their answers mean.
 #include <QDir>
+#include <QScopeGuard>
 
 #include "Options/CLR.h"
 #include "Tools.h"
@@ -236,7 +237,7 @@ TEST_F(DotNetTools, FollowTheDefaultVersion) {
   const auto options = CLROptions();
   const QString hosted = options->GetHostedFrameworkVersion();
   options->SetHostedFrameworkVersion(u"v1.1"_s);
-  const std::shared_ptr<void> end(nullptr, [&](void*) { options->SetHostedFrameworkVersion(hosted); });
+  const auto end = qScopeGuard([&] { options->SetHostedFrameworkVersion(hosted); });
   StandIn(u"sn.exe"_s);
   StandIn(u"ngen.exe"_s);
   EXPECT_THAT(Run(u"sn.keypair.generate"_s, {u"outputfile = a"_s}), Contains(Succeeded));  // an SDK is there

@@ -2,6 +2,8 @@
 // and then the log.
 #include <algorithm>
 
+#include <QScopeGuard>
+
 #include "Actions/ActionScript.h"
 #include "Actions/Base.h"
 #include "Actions/OutputMonitor.h"
@@ -67,7 +69,7 @@ void TKQAction::TRun::ShowToScriptAndSend(const QString& text, TStatusTag tag) {
   if (const auto script = FStatusScriptFailed ? nullptr : FAction.GetScriptToRun(u"OnStatusMessage")) {
     const TWorkScope scope(FAction, TWorkScope::StatusScript);
     ++FStatusScripts;
-    const std::shared_ptr<void> end(nullptr, [this](void*) { --FStatusScripts; });
+    const auto end = qScopeGuard([this] { --FStatusScripts; });
     try {
       const auto object = New<TActionStatusMessageScriptImpl>(text, tag);
       TScriptCall call(FAction, script);

@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include <QFile>
+#include <QScopeGuard>
 
 #include "Logging/ArchiveDB.h"
 #include "Logging/Queries.h"
@@ -240,7 +241,7 @@ void TKQLogArchive::Write(const TCoreMessage& message) {
     TryToWrite([this] {
       if (FFile->GetDatabase().HasMoved()) OpenFile(QString(FFileName), false, {});
     });
-  const std::shared_ptr<void> written(nullptr, [&](void*) {
+  const auto written = qScopeGuard([&] {
     if (message.MsgID != TCoreBuildEndMessage::ID) return;
     const std::scoped_lock lock(FLock);
     FBuildRunning = false;

@@ -5,6 +5,7 @@
 #include <ranges>
 
 #include <QFileInfo>
+#include <QScopeGuard>
 
 #include "Logging/Queries.h"
 #include "Logging/Utils.h"
@@ -382,7 +383,7 @@ void TKQLogArchiveDBImpl::PackLogfile(const TDBProgressCallback& progress) {
   if (FOpenedReadOnly) return;
   if (progress) progress(u"Packing Log File..."_s, 0, false);
   if (FDatabase.IsInTransaction()) FDatabase.Run("COMMIT");
-  const std::shared_ptr<void> packed(nullptr, [this](void*) {
+  const auto packed = qScopeGuard([this] {
     if (!FCurrentBuildID.isEmpty()) FDatabase.Run("BEGIN");
   });
   FDatabase.RunScript("VACUUM");

@@ -1,5 +1,7 @@
 #include "Logging/Receiver.h"
 
+#include <QScopeGuard>
+
 #include "Messaging/Messages.h"
 
 namespace Tarvo {
@@ -15,7 +17,7 @@ class TKQLogReceiver::TTarget : public IMessageTarget {
       if (!FIsWriting) FArchive->IgnoreBuild();
     }
     const bool isEnd = message.MsgID == TCoreBuildEndMessage::ID;
-    const std::shared_ptr<void> handled(nullptr, [&](void*) { IsFinished = IsFinished || isEnd; });
+    const auto handled = qScopeGuard([&] { IsFinished = IsFinished || isEnd; });
     if (FIsWriting) FArchive->Write(message);
   }
 

@@ -297,7 +297,7 @@ bool TKQApplication::ExportLog(TKQLogExport what, const TLogPageStyle& style,
   what.IsForPage = true;
   what.Options.Include(TKQLogExportOption::eoIncludeXMLRoot);
   what.FileName = TFileInfo::GetTemporaryFileName(u"KQ"_s);
-  const std::shared_ptr<void> removal(nullptr, [&](void*) { QFile::remove(ToHostPath(what.FileName)); });
+  const auto removal = qScopeGuard([&] { QFile::remove(ToHostPath(what.FileName)); });
   if (!archive.ExportBuildLog(buildID, what)) return false;
   TransformLog(what.FileName, page, style, what.Options, expander);
   return true;

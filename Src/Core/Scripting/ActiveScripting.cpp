@@ -1,6 +1,7 @@
 #include "Scripting/ActiveScripting.h"
 
 #include <QDir>
+#include <QScopeGuard>
 
 #include "Scripting/Automation/Context.h"
 #include "Scripting/Debugging.h"
@@ -129,7 +130,7 @@ template <class F>
 TVariant TTarvoActiveScriptingEngine::Run(F work) {
   const bool isNew = !FOpen;
   TOpenScript& open = Open();
-  const std::shared_ptr<void> end(nullptr, [this](void*) { FRunning.Set({}); });
+  const auto end = qScopeGuard([this] { FRunning.Set({}); });
   FRunning.Set(open.Stop);
   try {
     if (isNew) open.Script->Run();

@@ -1,5 +1,7 @@
 #include "Stepping/DependencyRunner.h"
 
+#include <QScopeGuard>
+
 #include "Actions/Base.h"
 #include "Actions/Root.h"
 #include "Messaging/Messages.h"
@@ -134,7 +136,7 @@ TRunResult TTargetDependencyRunner::RunTarget(const std::shared_ptr<TTarget>& st
   const QString id = stored->GetObjectID();
   TTargetsRunning& running = FSettings.Run->GetRunningLists();
   const bool isRunning = running.IncTargetCallCount(id);
-  const std::shared_ptr<void> ended(nullptr, [&](void*) { running.DecTargetCallCount(id); });
+  const auto ended = qScopeGuard([&] { running.DecTargetCallCount(id); });
   if (isRunning || FSettings.Run->GetIsAsync()) {
     settings.Project = New<TProjectProxy>(FSettings.Project);
     target = stored->Clone(settings.Project, FVariables);
@@ -188,7 +190,7 @@ void TTargetDependencyRunner::ResetParams(TTarget& target) {
     parameter->SetDefaultValue(value);
     changed.push_back(parameter);
   }
-  const std::shared_ptr<void> restore(nullptr, [&](void*) {
+  const auto restore = qScopeGuard([&] {
     for (const auto& parameter : changed) parameter->SetDefaultValue({});
   });
   try {

@@ -1,5 +1,7 @@
 #include "Stepping/TargetRunner.h"
 
+#include <QScopeGuard>
+
 #include "Actions/Base.h"
 #include "Actions/BreakPoint.h"
 #include "Actions/Facets.h"
@@ -68,7 +70,7 @@ void TTargetRunner::Walk(TActionPtr next) {
     // Parallel threads never run actions with the same lock ID at once.
     const QString lock = next->GetEffectiveLockID();
     if (!LockList().Lock(lock, FSettings.Run->GetCancellationToken())) continue;
-    const std::shared_ptr<void> unlock(nullptr, [&](void*) { LockList().Unlock(lock); });
+    const auto unlock = qScopeGuard([&] { LockList().Unlock(lock); });
     next = StepAction(next);
   }
 }

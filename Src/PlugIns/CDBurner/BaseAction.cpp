@@ -1,5 +1,7 @@
 #include "PlugIns/CDBurner/BaseAction.h"
 
+#include <QScopeGuard>
+
 #include "Actions/ValidationErrors.h"
 #include "PlugIns/CDBurner/Options.h"
 #include "Utils/RegularExpression.h"
@@ -31,7 +33,7 @@ bool TKQCDBurnerBaseAction::Validate(TKQActionValidationError& errors) {
 }
 
 bool TKQCDBurnerBaseAction::Execute() {
-  const std::shared_ptr<void> end(nullptr, [this](void*) { FRecorder = nullptr; });
+  const auto end = qScopeGuard([this] { FRecorder = nullptr; });
   if (UseDrive()) {
     FRecorder = FindRecorder();
     if (IsEnded()) throw EFailAction(u"Aborted."_s);

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include <QFileInfo>
+#include <QScopeGuard>
 
 #include "Project/Interfaces.h"
 #include "ProjectObjects/FileFinder.h"
@@ -75,7 +76,7 @@ void TFileDependencyAction::SetLastRunDateTime(TDateTime moment) {
 bool TFileDependencyAction::Execute() {
   // What changes while the files are looked at counts next time, and everything does after a stop.
   const TDateTime start = TDateTime::Now();
-  const std::shared_ptr<void> end(nullptr, [&](void*) {
+  const auto end = qScopeGuard([&] {
     if (FMatchMode == TDateMatchMode::dmLastRun && !IsStopSignalled()) SetLastRunDateTime(start);
   });
   FFilesHaveChanged = false;

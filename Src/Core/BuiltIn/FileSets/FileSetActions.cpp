@@ -4,6 +4,7 @@
 
 #include <QDir>
 #include <QFile>
+#include <QScopeGuard>
 
 #include "Utils/Objects/ClassTable.h"
 #include "Utils/Path.h"
@@ -233,7 +234,7 @@ void TKQFileSetDeleteAction::Describe(TClass<TKQFileSetDeleteAction, TFileSetBas
 bool TKQFileSetDeleteAction::DoFileSetOperation(TKQFileSetObject& fileSet) {
   FDeletedCount = 0;
   StartMessageGroup(u"Files deleted"_s, TMessageGroupType::gtMessages, TStatusTag::Information);
-  const std::shared_ptr<void> end(nullptr, [this](void*) { EndMessageGroup(TStatusTag::Information); });
+  const auto end = qScopeGuard([this] { EndMessageGroup(TStatusTag::Information); });
   const auto files = fileSet.GetFileList();
   for (const TFileRec& file : *files) {
     if (IsStopSignalled()) throw EFailAction(StopRequested);

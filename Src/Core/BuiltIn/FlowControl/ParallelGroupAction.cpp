@@ -2,6 +2,8 @@
 
 #include <deque>
 
+#include <QScopeGuard>
+
 #include "Actions/Root.h"
 #include "Project/Target.h"
 #include "Stepping/ParallelRunner.h"
@@ -185,7 +187,7 @@ bool TKQParallelGroupAction::CheckChildren() {
 
 bool TKQParallelGroupAction::RunThreads() {
   const auto threads = std::make_shared<TThreads>(Self(*this));
-  const std::shared_ptr<void> ended(nullptr, [&](void*) {
+  const auto ended = qScopeGuard([&] {
     FThreads.Set(nullptr);
     threads->GiveChildrenBack();
   });

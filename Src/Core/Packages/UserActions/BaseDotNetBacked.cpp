@@ -1,5 +1,7 @@
 #include "Packages/UserActions/BaseDotNetBacked.h"
 
+#include <QScopeGuard>
+
 #include "Actions/ValidationErrors.h"
 #include "Packages/UserActions/BaseUserAction.h"
 #include "Packages/UserActions/DotNetBackend.h"
@@ -132,7 +134,7 @@ template <class TContext, class F>
 auto TKQDotNetBackedAction::CallWithContext(F call) {
   FillPropertyStore();
   const auto context = New<TContext>(*this);
-  const std::shared_ptr<void> end(nullptr, [&](void*) { context->Detach(); });
+  const auto end = qScopeGuard([&] { context->Detach(); });
   const auto result = call(context);
   TakeFromPropertyStore();
   return result;
@@ -153,7 +155,7 @@ bool TKQDotNetBackedAction::Execute() {
 bool TKQDotNetBackedAction::ExecuteObject(const std::shared_ptr<TKQActionInfo>& context) {
   const auto object = GetActionObject();
   if (!object) return false;
-  const std::shared_ptr<void> end(nullptr, [this](void*) { FCurrent.Set({}); });
+  const auto end = qScopeGuard([this] { FCurrent.Set({}); });
   try {
     if (!object->Implements(ActionInterface))
       throw EException(u"Action does not implement the IKQCustomAction interface"_s);
@@ -179,7 +181,7 @@ void TKQDotNetBackedAction::TerminateAction() {
 
 bool TKQDotNetBackedAction::Validate(TKQActionValidationError& error) {
   FValidationError = &error;
-  const std::shared_ptr<void> end(nullptr, [this](void*) { FValidationError = nullptr; });
+  const auto end = qScopeGuard([this] { FValidationError = nullptr; });
   try {
     return CallWithContext<TCustomActionValidateContext>([&](const auto& context) {
       const auto object = GetActionObject();

@@ -29,7 +29,8 @@ class TActionObjects : public IAppDomainUnloadNotify {
   }
 
   void NotifyUnloadPending() override {
-    for (const auto& [key, entry] : std::exchange(*FEntries.Lock(), {}))
+    const auto entries = std::exchange(*FEntries.Lock(), {});
+    for (const auto& [key, entry] : entries)
       if (const auto action = entry.Action.lock()) CleanUp(*action, *entry.Object);
   }
 

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include <QScopeGuard>
+
 #include "Scripting/JavaScript/Machine.h"
 #include "Scripting/JavaScript/Source.h"
 #include "Utils/Text.h"
@@ -62,7 +64,7 @@ class TJavaScript::TProgram {
     FMachine->SetOnLine([this, hook](int text, int line, int depth, const QJSValue& evaluate, bool isHalt) {
       const TSection& section = FSections[size_t(text)];
       FHalted = evaluate;
-      const std::shared_ptr<void> goOn(nullptr, [this](void*) { FHalted.reset(); });
+      const auto goOn = qScopeGuard([this] { FHalted.reset(); });
       hook({section.Name, section.FirstLine + line - 1}, depth, isHalt);
     });
   }

@@ -4,6 +4,7 @@
 
 #include <QJsonArray>
 #include <QJsonDocument>
+#include <QScopeGuard>
 
 #include "Options/General.h"
 #include "Platform/Environment.h"
@@ -136,7 +137,7 @@ void TScriptConversation::TakeLines(TStream stream, bool isEnd) {
 }
 
 std::vector<TVariant> TScriptConversation::Run(const TManagedScript& script, const std::stop_token& stop) {
-  const std::shared_ptr<void> end(nullptr, [this](void*) { FProgram.EndTree(); });
+  const auto end = qScopeGuard([this] { FProgram.EndTree(); });
 
   const auto options = ScriptOptions();
   QJsonArray texts;
