@@ -54,6 +54,7 @@ void TDotNetTest::StandIn(const QString& tool, const QByteArray& commands) {
         "for argument; do printf '%s\\n' \"$argument\" >> \"$0.arguments\"; done\n" +
             commands + '\n');
   QFile::setPermissions(File(path), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+  QFile::remove(File(path + u".arguments"_s));  // of the one before
   FHasStandIns = true;
   RegSetString(TRegistryRoot::LocalMachine, InstallRoot, FFolder.path());
   DotNetFrameWorkInfoService().Refresh();
