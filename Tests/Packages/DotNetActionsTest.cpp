@@ -145,39 +145,45 @@ TEST_F(DotNetActions, Run) {
   EXPECT_THAT(RunGreeting(u"hi"_s, u"None"_s), Contains(u"The run has failed."_s));
 }
 
-TEST_F(DotNetActions, CanBeDefinedByPackages) {
-  KQRegister();
-  const QTemporaryDir folder;
-  const QString file = folder.filePath(u"Test.pkg"_s);
-  TKQUserActionPackageDef package(u"Test"_s);
-  using enum TKQUserActionBaseType;
-  for (const auto& [type, className] : {std::pair(StandardAction, u"Greet"_s),
-                                        {DecisionAction, u"Greet"_s},
-                                        {IteratorAction, u"Loop"_s},
-                                        {ExecuteProgramAction, u"Program"_s}}) {
-    const QString name = EnumName(type);
-    TKQUserActionDef& action = package.AddAction(name);
-    action.ActionID = u"{TypeOf"_s + name + u'}';
-    action.SerializeAs = u"action.my"_s + LowerAscii(name);
-    action.SetActionImplType(TKQUserActionImplType::atDotNet);
-    action.BaseType = type;
-    action.Assembly = u"TarvoTestGreetings"_s;
-    action.ProgID = u"Greetings."_s + className;
-    action.Properties.Add(u"Greeting"_s);
-    action.Properties.Add(u"Variable"_s).DefaultValue = u"a"_s;
-    action.Properties.Add(u"FailIfNoIterations"_s).PropertyType = TKQUserActionPropertyType::ptBoolean;
-    action.Properties.Add(u"Times"_s).PropertyType = TKQUserActionPropertyType::ptInteger;
+// Types that a package defines.
+class DotNetActionTypes : public DotNetActions {
+ protected:
+  void SetUp() override {
+    DotNetActions::SetUp();
+    if (IsSkipped()) return;
+    KQRegister();
+    TKQUserActionPackageDef package(u"Test"_s);
+    using enum TKQUserActionBaseType;
+    for (const auto& [type, className] : {std::pair(StandardAction, u"Greet"_s),
+                                          {DecisionAction, u"Greet"_s},
+                                          {IteratorAction, u"Loop"_s},
+                                          {ExecuteProgramAction, u"Program"_s}}) {
+      const QString name = EnumName(type);
+      TKQUserActionDef& action = package.AddAction(name);
+      action.ActionID = u"{TypeOf"_s + name + u'}';
+      action.SerializeAs = u"action.my"_s + LowerAscii(name);
+      action.SetActionImplType(TKQUserActionImplType::atDotNet);
+      action.BaseType = type;
+      action.Assembly = u"TarvoTestGreetings"_s;
+      action.ProgID = u"Greetings."_s + className;
+      action.Properties.Add(u"Greeting"_s);
+      action.Properties.Add(u"Variable"_s).DefaultValue = u"a"_s;
+      action.Properties.Add(u"FailIfNoIterations"_s).PropertyType = TKQUserActionPropertyType::ptBoolean;
+      action.Properties.Add(u"Times"_s).PropertyType = TKQUserActionPropertyType::ptInteger;
+    }
+    TKQUserActionDef& lost = package.AddAction(u"Lost"_s);
+    lost.ActionID = u"{TypeOfLost}"_s;
+    lost.SerializeAs = u"action.mylost"_s;
+    lost.Assembly = u"TarvoNone.dll"_s;
+    lost.ProgID = u"Greetings.Greet"_s;
+    lost.Properties.Add(u"Greeting"_s);
+    const QString file = Folder.filePath(u"Test.pkg"_s);
+    package.SaveToFile(file);
+    CustomActionServices().LoadPackages({}, false, file);
   }
-  TKQUserActionDef& lost = package.AddAction(u"Lost"_s);
-  lost.ActionID = u"{TypeOfLost}"_s;
-  lost.SerializeAs = u"action.mylost"_s;
-  lost.Assembly = u"TarvoNone.dll"_s;
-  lost.ProgID = u"Greetings.Greet"_s;
-  lost.Properties.Add(u"Greeting"_s);
-  package.SaveToFile(file);
-  CustomActionServices().LoadPackages({}, false, file);
+  void TearDown() override { CustomActionServices().ShutDown(); }
 
-  const auto run = [](const QString& type, const QString& greeting) {
+  static std::vector<QString> RunType(const QString& type, const QString& greeting) {
     const QString script = ActionText(
         u"action.script"_s, {u"name = AfterAction"_s,
                              u"script = \"Action.LogInfo(Action.InvokeAssemblyMethod('Twice', 'ab'));\""_s});
@@ -186,47 +192,56 @@ TEST_F(DotNetActions, CanBeDefinedByPackages) {
         ActionText(u"action.my"_s + type,
                    {u"actiontypeid = \"{TypeOf"_s + type + u"}\""_s, u"as.greeting = "_s + greeting},
                    script + ActionText(u"action.group"_s, {u"description = \"Child %a%\""_s})));
-  };
-  EXPECT_THAT(run(u"standardaction"_s, u"hi"_s),
+  }
+  static std::shared_ptr<TKQBaseUserAction> NewOfType(const QString& type) {
+    const auto action = New<TKQBaseUserAction>();
+    action->SetActionTypeID(u"{TypeOf"_s + type + u'}');
+    return action;
+  }
+
+  const QTemporaryDir Folder;
+};
+
+TEST_F(DotNetActionTypes, RunTheirClass) {
+  EXPECT_THAT(RunType(u"standardaction"_s, u"hi"_s),
               testing::AllOf(Contains(u"  Warning: hi 1 A"_s), Contains(u"  Information: abab"_s)));
-  EXPECT_THAT(run(u"standardaction"_s, u"no"_s), Contains(u"The run has failed."_s));
+  EXPECT_THAT(RunType(u"standardaction"_s, u"no"_s), Contains(u"The run has failed."_s));
   EXPECT_THAT(
-      run(u"standardaction"_s, u"boom"_s), Contains(testing::Truly([](const QString& line) {
+      RunType(u"standardaction"_s, u"boom"_s), Contains(testing::Truly([](const QString& line) {
         return line.startsWith(u"  Error: Error executing Action : System.InvalidOperationException: boom");
       })));
-  EXPECT_THAT(run(u"decisionaction"_s, u"no"_s),
+  EXPECT_THAT(RunType(u"decisionaction"_s, u"no"_s),
               testing::AllOf(Contains(u"The run has succeeded."_s), testing::Not(Contains(u"  Child A"_s))));
-  EXPECT_THAT(run(u"decisionaction"_s, u"yes"_s), Contains(u"  Child A"_s));
-  EXPECT_THAT(run(u"decisionaction"_s, u"boom"_s),
+  EXPECT_THAT(RunType(u"decisionaction"_s, u"yes"_s), Contains(u"  Child A"_s));
+  EXPECT_THAT(RunType(u"decisionaction"_s, u"boom"_s),
               testing::AllOf(Contains(u"The run has failed."_s), testing::Not(Contains(u"  Error: "_s))));
-  const std::vector<QString> loop = run(u"iteratoraction"_s, u"x"_s);
+  const std::vector<QString> loop = RunType(u"iteratoraction"_s, u"x"_s);
   EXPECT_THAT(loop, testing::AllOf(Contains(u"  Child x1"_s), Contains(u"  Child y2"_s)));
-  EXPECT_THAT(run(u"executeprogramaction"_s, u"x"_s),
+  EXPECT_THAT(RunType(u"executeprogramaction"_s, u"x"_s),
               testing::AllOf(Contains(u"  Information: > a b"_s), Contains(u"  Success: Ended with 3"_s),
                              Contains(u"The run has succeeded."_s)));
-  EXPECT_THAT(run(u"lost"_s, u"x"_s),
+}
+
+TEST_F(DotNetActionTypes, SayThatTheirAssemblyIsMissing) {
+  EXPECT_THAT(RunType(u"lost"_s, u"x"_s),
               testing::AllOf(Contains(u"  Error: Failed to load Assembly TarvoNone.dll"_s),
                              Contains(u"The run has failed."_s)));
-
-  const auto find = [](const QString& type = u"{TypeOfStandardAction}"_s) {
-    const auto action = New<TKQBaseUserAction>();
-    action->SetActionTypeID(type);
-    return action;
-  };
   TKQActionValidateErrorList errors;
-  EXPECT_FALSE(find(u"{TypeOfLost}"_s)->InternalValidate(nullptr, errors, false));
+  EXPECT_FALSE(NewOfType(u"Lost"_s)->InternalValidate(nullptr, errors, false));
   EXPECT_THAT(errors.GetValidationErrors().at(0)->GetErrors(),
               ElementsAre(u"Unable to create an instance of =Greetings.Greet"_s));
+}
+
+TEST_F(DotNetActionTypes, CleanUpBeforeAnActionGoes) {
   CoreAssemblyCache().UnloadDomain();
-  const auto other = find();
+  const auto other = NewOfType(u"StandardAction"_s);
   {
-    const auto action = find();
+    const auto action = NewOfType(u"StandardAction"_s);
     action->SetDescription(u"Gone"_s);
     action->GetPropertyStore()->SetText(u"Times", u"5"_s);
     EXPECT_EQ(action->InvokeAssemblyMethod(u"Cleaned"_s, {}), TVariant(u""_s));
   }
   EXPECT_EQ(other->InvokeAssemblyMethod(u"Cleaned"_s, {}), TVariant(u"Gone 5"_s));
-  CustomActionServices().ShutDown();
 }
 
 TEST_F(DotNetActions, KeepWhatTheirClassSets) {
