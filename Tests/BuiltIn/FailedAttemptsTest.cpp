@@ -65,6 +65,15 @@ TEST(FailedAttempts, BeginAllOfATryBlockAnew) {
               ElementsAre(u"1"_s, u"1"_s, u"The run has failed."_s));
 }
 
+TEST(ParallelGroups, RunNothingWhenAMonitorHasEndedThem) {
+  for (const QString& delay : {u"0"_s, u"1"_s})
+    EXPECT_THAT(FindInRun({{.Name = u"I"_s}, {.Name = u"V"_s}},
+                          ActionText(u"action.group.parallel"_s, {u"threadstartdelayms = "_s + delay},
+                                     Monitor(u"mbTerminateIfFound"_s, u"Running"_s) + Say + Say),
+                          u"Information: Variable V set to: "_s),
+                ElementsAre(u"The run has failed."_s));
+}
+
 TEST(Results, NeedAVariableThatTakesThem) {
   const QString noVariable = u"Variable NONE is not defined or in scope."_s;
   const QString macro = u"Variable M is a macro and cannot be set."_s;

@@ -168,7 +168,7 @@ bool TKQParallelGroupAction::Execute() {
   LogInfo(u"Running child actions asynchronously"_s);
   if (FLimitThreads) LogInfo(Format(u"Thread Limit: %d", FMaxThreads));
   if (FThreadStartDelayMs > 0) LogInfo(Format(u"Delay Start: %dms", FThreadStartDelayMs));
-  return RunThreads();
+  return !IsTerminated() && RunThreads();  // an output monitor may have ended the action for these messages
 }
 
 bool TKQParallelGroupAction::CheckChildren() {
