@@ -2,8 +2,8 @@
 #include <QDir>
 
 #include "Actions/TestContext.h"
-#include "PlugIns/DotNetFramework/CSharpCompilerAction.h"
-#include "PlugIns/DotNetFramework/VBDotNetCompilerAction.h"
+#include "PlugIns/DotNetFramework/Compilers/CSharpCompilerAction.h"
+#include "PlugIns/DotNetFramework/Compilers/VBDotNetCompilerAction.h"
 #include "Tools.h"
 #include "Utils/Streams.h"
 

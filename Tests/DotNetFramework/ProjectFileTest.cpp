@@ -1,5 +1,5 @@
-#include "PlugIns/DotNetFramework/ProjectFile.h"
-#include "PlugIns/DotNetFramework/SourceClass.h"
+#include "PlugIns/DotNetFramework/Compilers/ProjectFile.h"
+#include "PlugIns/DotNetFramework/Compilers/SourceClass.h"
 #include "Tools.h"
 
 namespace Tarvo {

@@ -2,7 +2,7 @@
 #include <QDir>
 
 #include "Actions/Service.h"
-#include "PlugIns/DotNetFramework/ProjectTools.h"
+#include "PlugIns/DotNetFramework/Compilers/ProjectTools.h"
 #include "Tools.h"
 #include "Utils/MiniReg.h"
 #include "Utils/Objects/ClassTable.h"

@@ -2,7 +2,7 @@
 // calls this function after it has loaded the package. Each family of tools has one of its own, which is
 // called here.
 #include "PlugIns/DotNetFramework/AssemblyInfoActions.h"
-#include "PlugIns/DotNetFramework/CompilerPages.h"
+#include "PlugIns/DotNetFramework/Compilers/CompilerPages.h"
 #include "PlugIns/DotNetFramework/Demeanor.h"
 #include "PlugIns/DotNetFramework/Dotfuscator.h"
 #include "PlugIns/DotNetFramework/FxCop.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "PlugIns/DotNetFramework/ProjectTools.h"
+#include "PlugIns/DotNetFramework/Compilers/ProjectTools.h"
 
 namespace Tarvo {
 

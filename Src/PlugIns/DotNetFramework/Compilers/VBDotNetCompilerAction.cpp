@@ -1,4 +1,4 @@
-#include "PlugIns/DotNetFramework/VBDotNetCompilerAction.h"
+#include "PlugIns/DotNetFramework/Compilers/VBDotNetCompilerAction.h"
 
 #include "Utils/Objects/ClassTable.h"
 

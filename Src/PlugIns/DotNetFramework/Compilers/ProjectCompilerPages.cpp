@@ -1,7 +1,7 @@
 #include "PlugIns/DotNetFramework/BasePages.h"
-#include "PlugIns/DotNetFramework/CompilerPages.h"
-#include "PlugIns/DotNetFramework/ProjectCompilerActions.h"
-#include "PlugIns/DotNetFramework/ProjectFile.h"
+#include "PlugIns/DotNetFramework/Compilers/CompilerPages.h"
+#include "PlugIns/DotNetFramework/Compilers/ProjectCompilerActions.h"
+#include "PlugIns/DotNetFramework/Compilers/ProjectFile.h"
 
 namespace Tarvo {
 

@@ -1,8 +1,8 @@
-#include "PlugIns/DotNetFramework/ManagedCompilerAction.h"
+#include "PlugIns/DotNetFramework/Compilers/ManagedCompilerAction.h"
 
 #include <QFile>
 
-#include "PlugIns/DotNetFramework/SourceClass.h"
+#include "PlugIns/DotNetFramework/Compilers/SourceClass.h"
 #include "ProjectObjects/FileSet.h"
 #include "Utils/Files/Files.h"
 #include "Utils/Objects/ClassTable.h"

@@ -1,4 +1,4 @@
-#include "PlugIns/DotNetFramework/ProjectFile.h"
+#include "PlugIns/DotNetFramework/Compilers/ProjectFile.h"
 
 #include "Actions/Base.h"
 #include "Utils/Files/Files.h"

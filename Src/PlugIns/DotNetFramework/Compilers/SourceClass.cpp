@@ -1,4 +1,4 @@
-#include "PlugIns/DotNetFramework/SourceClass.h"
+#include "PlugIns/DotNetFramework/Compilers/SourceClass.h"
 
 #include "Utils/RegularExpression.h"
 

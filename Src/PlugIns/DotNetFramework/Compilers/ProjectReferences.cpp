@@ -1,10 +1,10 @@
-#include "PlugIns/DotNetFramework/ProjectReferences.h"
+#include "PlugIns/DotNetFramework/Compilers/ProjectReferences.h"
 
 #include <QFile>
 
 #include "Actions/ActionScript.h"
-#include "PlugIns/DotNetFramework/ManagedCompilerAction.h"
-#include "PlugIns/DotNetFramework/ProjectFile.h"
+#include "PlugIns/DotNetFramework/Compilers/ManagedCompilerAction.h"
+#include "PlugIns/DotNetFramework/Compilers/ProjectFile.h"
 #include "PlugIns/DotNetFramework/RegistryLookUps.h"
 
 namespace Tarvo {

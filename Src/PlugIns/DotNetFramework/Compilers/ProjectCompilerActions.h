@@ -1,9 +1,9 @@
 // Actions that build a project of an older IDE without the IDE.
 #pragma once
 
-#include "PlugIns/DotNetFramework/CSharpCompilerAction.h"
-#include "PlugIns/DotNetFramework/JSharpCompilerAction.h"
-#include "PlugIns/DotNetFramework/VBDotNetCompilerAction.h"
+#include "PlugIns/DotNetFramework/Compilers/CSharpCompilerAction.h"
+#include "PlugIns/DotNetFramework/Compilers/JSharpCompilerAction.h"
+#include "PlugIns/DotNetFramework/Compilers/VBDotNetCompilerAction.h"
 
 namespace Tarvo {
 

@@ -1,11 +1,11 @@
-#include "PlugIns/DotNetFramework/ProjectTools.h"
+#include "PlugIns/DotNetFramework/Compilers/ProjectTools.h"
 
 #include <QFile>
 #include <QScopeGuard>
 
-#include "PlugIns/DotNetFramework/ProjectFile.h"
+#include "PlugIns/DotNetFramework/Compilers/ProjectFile.h"
+#include "PlugIns/DotNetFramework/Compilers/SourceClass.h"
 #include "PlugIns/DotNetFramework/RegistryLookUps.h"
-#include "PlugIns/DotNetFramework/SourceClass.h"
 #include "Scripting/Automation/FileOperations.h"
 #include "Utils/Files/Files.h"
 #include "Utils/RegularExpression.h"

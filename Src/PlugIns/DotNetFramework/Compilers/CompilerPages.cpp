@@ -1,10 +1,10 @@
-#include "PlugIns/DotNetFramework/CompilerPages.h"
+#include "PlugIns/DotNetFramework/Compilers/CompilerPages.h"
 
 #include "PlugIns/DotNetFramework/BasePages.h"
-#include "PlugIns/DotNetFramework/CSharpCompilerAction.h"
-#include "PlugIns/DotNetFramework/CompilerEditors.h"
-#include "PlugIns/DotNetFramework/JSharpCompilerAction.h"
-#include "PlugIns/DotNetFramework/VBDotNetCompilerAction.h"
+#include "PlugIns/DotNetFramework/Compilers/CSharpCompilerAction.h"
+#include "PlugIns/DotNetFramework/Compilers/CompilerEditors.h"
+#include "PlugIns/DotNetFramework/Compilers/JSharpCompilerAction.h"
+#include "PlugIns/DotNetFramework/Compilers/VBDotNetCompilerAction.h"
 #include "Utils/ForHosts/Unicode.h"
 
 namespace Tarvo {

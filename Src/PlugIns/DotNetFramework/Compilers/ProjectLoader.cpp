@@ -1,12 +1,12 @@
-#include "PlugIns/DotNetFramework/ProjectLoader.h"
+#include "PlugIns/DotNetFramework/Compilers/ProjectLoader.h"
 
 #include <algorithm>
 
 #include <QDir>
 
-#include "PlugIns/DotNetFramework/ManagedCompilerAction.h"
-#include "PlugIns/DotNetFramework/ProjectFile.h"
-#include "PlugIns/DotNetFramework/ProjectReferences.h"
+#include "PlugIns/DotNetFramework/Compilers/ManagedCompilerAction.h"
+#include "PlugIns/DotNetFramework/Compilers/ProjectFile.h"
+#include "PlugIns/DotNetFramework/Compilers/ProjectReferences.h"
 #include "Utils/ReplaceFile.h"
 #include "Utils/Streams.h"
 

@@ -1,8 +1,8 @@
-#include "PlugIns/DotNetFramework/ProjectCompilerActions.h"
+#include "PlugIns/DotNetFramework/Compilers/ProjectCompilerActions.h"
 
-#include "PlugIns/DotNetFramework/ProjectFile.h"
-#include "PlugIns/DotNetFramework/ProjectLoader.h"
-#include "PlugIns/DotNetFramework/SourceClass.h"
+#include "PlugIns/DotNetFramework/Compilers/ProjectFile.h"
+#include "PlugIns/DotNetFramework/Compilers/ProjectLoader.h"
+#include "PlugIns/DotNetFramework/Compilers/SourceClass.h"
 #include "Utils/Files/Files.h"
 #include "Utils/Objects/ClassTable.h"
 

@@ -1,4 +1,4 @@
-#include "PlugIns/DotNetFramework/JSharpCompilerAction.h"
+#include "PlugIns/DotNetFramework/Compilers/JSharpCompilerAction.h"
 
 #include "Utils/Objects/ClassTable.h"
 

@@ -1,4 +1,4 @@
-#include "PlugIns/DotNetFramework/CompilerEditors.h"
+#include "PlugIns/DotNetFramework/Compilers/CompilerEditors.h"
 
 #include "Pages/PropertyPage.h"
 #include "Utils/ForHosts/Unicode.h"

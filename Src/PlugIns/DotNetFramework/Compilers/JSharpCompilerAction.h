@@ -1,6 +1,6 @@
 #pragma once
 
-#include "PlugIns/DotNetFramework/ManagedCompilerAction.h"
+#include "PlugIns/DotNetFramework/Compilers/ManagedCompilerAction.h"
 
 namespace Tarvo {
 

@@ -1,4 +1,4 @@
-#include "PlugIns/DotNetFramework/CSharpCompilerAction.h"
+#include "PlugIns/DotNetFramework/Compilers/CSharpCompilerAction.h"
 
 #include "Utils/Objects/ClassTable.h"
 
