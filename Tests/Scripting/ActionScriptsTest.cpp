@@ -1,7 +1,6 @@
 // Scripts of actions in whole runs, in JavaScript and VBScript.
 #include <thread>
 
-#include <QProcess>
 #include <QTemporaryDir>
 
 #include "Actions/ActionScript.h"
@@ -12,6 +11,7 @@
 #include "ProjectObjects/VersionPropertySets.h"
 #include "Stepping/TestRun.h"
 #include "Utils/Files/Files.h"
+#include "Utils/RunProcess.h"
 
 namespace Tarvo {
 namespace {
@@ -277,7 +277,7 @@ program.wait())"_s.replace(u"FILE"_s, file));
   while (Variable(u"r"_s).isEmpty()) std::this_thread::yield();
   Runner.TerminateAction();
   WaitForEnd();
-  EXPECT_EQ(QProcess::execute(u"flock"_s, {file, u"true"_s}), 0);  // gets the lock when all of them are gone
+  EXPECT_EQ(RunProcess(u"flock"_s, file + u" true"_s, true), 0);  // gets the lock when all of them are gone
 }
 
 TEST_F(ActionScripts, CanBeEndedWhenTheyHoldTheMessagesOfAStop) {

@@ -60,8 +60,7 @@ class TOutputLines {
   }
   void Deliver() {
     if (FCount == 0) return;
-    FDeliver(FText);
-    FText.resize(0);
+    FDeliver(std::exchange(FText, {}));
     FCount = 0;
     FLastDelivery = steady_clock::now();
   }

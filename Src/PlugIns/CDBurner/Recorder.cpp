@@ -133,7 +133,10 @@ class TImageSource {
  public:
   explicit TImageSource(QIODevice& image) : FImage(image), FSize(image.size()) {
     FSource.refcount = 2;  // it is never freed by the library
-    FSource.get_size = [](burn_source* source) { return off_t(Get(source).FSize); };
+    FSource.get_size = [](burn_source* source) {
+      const std::lock_guard lock(Get(source).FMutex);  // the library may ask until the end
+      return off_t(Get(source).FSize);
+    };
     FSource.set_size = [](burn_source*, off_t) { return 1; };
     FSource.free_data = [](burn_source*) {};
     FSource.data = this;

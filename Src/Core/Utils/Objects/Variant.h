@@ -62,9 +62,7 @@ class TVariant {
   TDateTime ToDateTime() const;
   QString ToText() const;  // numbers and dates in their locale form
   const TVariantArray& ToArray() const&;
-  TVariantArray ToArray() && {
-    return static_cast<const TVariant&>(*this).ToArray();
-  }                                                    // for loops over a result
+  TVariantArray ToArray() && { return static_cast<const TVariant&>(*this).ToArray(); }
   const std::shared_ptr<IDispatch>& ToObject() const;  // Empty and Null give none
 
   // Of the same kind and the same value.
