@@ -17,6 +17,7 @@ using testing::Pair;
 class TGlobals : public IDispatch {
  public:
   TVariant Counter = 2;
+  std::atomic<int> Calls = 0;
   const std::shared_ptr<TStrings_Wrapper> Lines = New<TStrings_Wrapper>(TStringList{u"a=1"_s});
 
   TMemberKind FindMember(QStringView name) const override {
@@ -24,6 +25,7 @@ class TGlobals : public IDispatch {
     return SameAscii(name, u"Same") || SameAscii(name, u"Fail") ? TMemberKind::Method : TMemberKind::None;
   }
   TVariant Invoke(QStringView name, std::span<TVariant> arguments) override {
+    ++Calls;
     if (SameAscii(name, u"Counter")) return Counter;
     if (SameAscii(name, u"Lines")) return std::shared_ptr<IDispatch>(Lines);
     if (SameAscii(name, u"Fail")) throw EException(u"Failed!"_s);
@@ -162,6 +164,19 @@ TEST_F(JavaScript, EndsWhenItIsInterrupted) {
   EXPECT_THROW(Run(u"return 1;"_s), EScriptInterrupted);  // it was over before it began
   Stop = {};
   EXPECT_EQ(Run(u"return 1;"_s), TVariant(1));
+}
+
+// What the interpreter has compiled would return nonsense then.
+TEST_F(JavaScript, EndsAtAnyMoment) {
+  for (int i = 0; i < 100; ++i) {
+    Stop = {};
+    Globals->Calls = 0;
+    std::jthread other([this, i] {
+      while (Globals->Calls < i) std::this_thread::yield();
+      Stop.request_stop();
+    });
+    EXPECT_THROW(Run(u"while (true) try { Counter(1); } catch (e) {}"_s), EScriptInterrupted);
+  }
 }
 
 TEST_F(JavaScript, CallsTheLineHookBeforeStatements) {

@@ -1,6 +1,7 @@
 #include "Scripting/Register.h"
 
 #include "Actions/DefaultActionScripts.h"
+#include "Platform/Environment.h"
 #include "Process/CommandLineBuilder.h"
 #include "Scripting/ActiveScriptEngine.h"
 #include "Scripting/Managed/ManagedEngine.h"
@@ -71,9 +72,17 @@ class TStringListClass : public TObject {
   TStringList Create() const { return {}; }
 };
 
+// What the JavaScript interpreter compiles returns nonsense when it is interrupted, and the process crashes.
+// It reads this variable before its first script. Programs that the engine starts do not get it.
+void KeepJavaScriptFromCompiling() {
+  Platform::Environment();  // begins as a copy of the process's own
+  qputenv("QV4_FORCE_INTERPRETER", "1");
+}
+
 }  // namespace
 
 void RegisterScripting() {
+  KeepJavaScriptFromCompiling();
   RegScriptEngines();
   RegManagedScriptEngines();
   RegisterDefaultScriptTexts(
