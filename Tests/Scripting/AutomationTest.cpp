@@ -174,6 +174,28 @@ TEST_F(Automation, Shell) {
             u"1 137"_s);
 }
 
+// As scripts of a parallel group do with what a project variable holds.
+TEST_F(Automation, ObjectsServeSeveralThreads) {
+  TTestScript maker({}, Path({}));
+  maker.Run(
+      u"Set d = CreateObject(\"Scripting.Dictionary\") : Set d(\"r\") = New RegExp\n"
+      "Set d(\"sh\") = CreateObject(\"WScript.Shell\") : Set d(\"env\") = d(\"sh\").Environment\n"
+      "Set d(\"file\") = CreateObject(\"Scripting.FileSystemObject\").CreateTextFile(\"out\") : Set Counter = d"_s);
+  std::vector<std::jthread> threads;
+  for (int i = 0; i < 4; ++i)
+    threads.emplace_back([&] {
+      TTestScript test;
+      test.Host->Counter = maker.Host->Counter;
+      test.Run(
+          u"Set d = Counter : For i = 1 To 200\n"
+          "d(\"file\").WriteLine \"line\" : d(i) = i : d(\"env\")(\"A\" & i) = i\n"
+          "d(\"r\").Pattern = String(i, \"a\") : d(\"r\").Test \"a\" : d(\"sh\").CurrentDirectory = \"/\"\nNext"_s);
+    });
+  threads.clear();
+  EXPECT_EQ(maker.Run(u"d(\"file\").Close : Print d.Count, d(\"env\")(\"A200\")"_s), u"204 200"_s);
+  EXPECT_EQ(Read(u"out"_s), QByteArray("line\n").repeated(800));
+}
+
 TEST_F(Automation, ProgramsEndWithTheirScript) {
   for (const QString& call :
        {u"sh.Run \"sleep 100\", 0, True"_s, u"sh.Exec(\"sleep 100\").StdOut.ReadAll"_s}) {

@@ -19,4 +19,14 @@ void TAutomationObject::Put(QStringView name, std::span<TVariant> arguments) {
   if (arguments.size() != 2 || !PutItem(member, arguments[0], arguments[1])) TObject::Put(member, arguments);
 }
 
+TVariant TSequentialObject::Invoke(QStringView name, std::span<TVariant> arguments) {
+  const std::scoped_lock lock(FLock);
+  return TAutomationObject::Invoke(name, arguments);
+}
+
+void TSequentialObject::Put(QStringView name, std::span<TVariant> arguments) {
+  const std::scoped_lock lock(FLock);
+  TAutomationObject::Put(name, arguments);
+}
+
 }  // namespace Tarvo

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <mutex>
+
 #include "Utils/Objects/Object.h"
 
 namespace Tarvo {
@@ -20,6 +22,17 @@ class TAutomationObject : public TObject {
   virtual bool PutItem(QStringView /*member*/, const TVariant& /*index*/, const TVariant& /*value*/) {
     return false;
   }
+};
+
+// The base of those that their methods change. A project variable can hold them, so scripts of several
+// threads may call them at once: they serve one call after the other.
+class TSequentialObject : public TAutomationObject {
+ public:
+  TVariant Invoke(QStringView name, std::span<TVariant> arguments) override;
+  void Put(QStringView name, std::span<TVariant> arguments) override;
+
+ private:
+  std::recursive_mutex FLock;  // an argument may be the object itself
 };
 
 }  // namespace Tarvo

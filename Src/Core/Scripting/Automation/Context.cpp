@@ -15,17 +15,18 @@ TScriptContext::TScriptContext(const QString& folder, std::stop_token stop)
 bool TScriptContext::SetCurrentDir(const QString& folder) {
   const QString path = ExpandPath(folder);
   if (!TPathUtils::DirectoryExists(path)) return false;
-  FFolder = path;
+  FFolder.Set(path);
   return true;
 }
 
 QString TScriptContext::ExpandPath(const QString& path) const {
-  return ToHostPath(TPathUtils::ExpandRelativePath(path, FFolder));
+  return ToHostPath(TPathUtils::ExpandRelativePath(path, GetCurrentDir()));
 }
 
 Platform::TEnvironment& TScriptContext::GetEnvironment() {
-  if (!FEnvironment) FEnvironment.emplace(Platform::Environment());
-  return *FEnvironment;
+  const auto environment = FEnvironment.Lock();
+  if (!*environment) environment->emplace(Platform::Environment());
+  return **environment;
 }
 
 void TScriptContext::Sleep(qint64 milliseconds) const {

@@ -6,16 +6,18 @@
 #include <QString>
 
 #include "Platform/Environment.h"
+#include "Utils/Guarded.h"
 
 namespace Tarvo {
 
 // What belongs to one run of a script and holds for all that it calls: where relative paths begin, the
-// environment variables of the programs that it starts, and the order to end. Used by the script's thread.
+// environment variables of the programs that it starts, and the order to end. Objects that the script leaves
+// in project variables take it to other threads.
 class TScriptContext {
  public:
   explicit TScriptContext(const QString& folder, std::stop_token stop = {});
 
-  const QString& GetCurrentDir() const { return FFolder; }
+  QString GetCurrentDir() const { return FFolder.Get(); }
   bool SetCurrentDir(const QString& folder);      // false, and nothing changes, when there is no such folder
   QString ExpandPath(const QString& path) const;  // absolute, in the form of the host
   Platform::TEnvironment& GetEnvironment();       // at first a copy of the engine's
@@ -24,8 +26,8 @@ class TScriptContext {
   void Sleep(qint64 milliseconds) const;  // raises EScriptInterrupted
 
  private:
-  QString FFolder;
-  std::optional<Platform::TEnvironment> FEnvironment;  // made when first asked for
+  TGuarded<QString> FFolder;
+  TGuarded<std::optional<Platform::TEnvironment>> FEnvironment;  // made when first asked for
   const std::stop_token FStop;
 };
 

@@ -15,7 +15,7 @@ class TFolderItem;
 using TScriptContextPointer = std::shared_ptr<TScriptContext>;
 
 // What files and folders have in common. The path is the host's, and absolute.
-class TFileSystemItem : public TAutomationObject {
+class TFileSystemItem : public TSequentialObject {
  public:
   TFileSystemItem(const TScriptContextPointer& context, const QString& path)
       : FContext(context), FPath(path) {}

@@ -6,7 +6,7 @@
 namespace Tarvo {
 
 // VBScript.RegExp: regular expressions as JavaScript writes them.
-class TRegExp : public TAutomationObject {
+class TRegExp : public TSequentialObject {
  public:
   static void Describe(TClass<TRegExp, TAutomationObject>& c);
 

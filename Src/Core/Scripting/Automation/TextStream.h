@@ -25,7 +25,7 @@ class ITextTarget {
 
 // What FileSystemObject opens, and what programs read and write. Lines are written with LF at their end;
 // read, they may end with CR LF, LF or CR.
-class TTextStream : public TAutomationObject {
+class TTextStream : public TSequentialObject {
  public:
   explicit TTextStream(std::unique_ptr<ITextSource> source) : FSource(std::move(source)) {}
   explicit TTextStream(std::unique_ptr<ITextTarget> target) : FTarget(std::move(target)) {}
