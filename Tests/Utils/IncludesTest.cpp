@@ -1,4 +1,6 @@
-// Every #include line of the sources follows the arrows between the folders.
+// Rules for the lines of all sources, such as that each #include follows the arrows between the folders.
+#include <functional>
+
 #include <QDirIterator>
 #include <QFile>
 #include <QRegularExpression>
@@ -41,32 +43,43 @@ QString Fault(const QString& file, const QString& folder, const QString& header)
   return IsShared(header) && folder != u"Platform" ? QString() : u"runs against the arrow"_s;
 }
 
-TEST(Includes, FollowTheArrows) {
-  static const QRegularExpression include(u"^#include \"([^\"]+)\""_s);
+// The name begins with the folder in Src.
+void ForEachLine(const std::function<void(const QString& name, const QString& line)>& visit) {
   const QString sources = SourceFolder() + u"/Src/"_s;
   QDirIterator files(sources, {u"*.h"_s, u"*.cpp"_s}, QDir::Files, QDirIterator::Subdirectories);
-  int count = 0;
   while (files.hasNext()) {
-    const QString path = files.next();
-    QString name = path.mid(sources.size());
-    if (name.startsWith(u"Core/")) name = name.mid(5);
-    if (!name.contains(u'/')) continue;
-    QFile file(path);
+    QFile file(files.next());
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
-    for (const QByteArray& line : file.readAll().split('\n')) {
-      const auto match = include.match(QString::fromUtf8(line));
-      if (!match.hasMatch()) continue;
-      const QString fault = Fault(name, name.section(u'/', 0, 0), match.captured(1));
-      EXPECT_EQ(fault, QString()) << name.toStdString() << " includes " << match.captured(1).toStdString();
-      ++count;
-    }
+    const QString name = file.fileName().mid(sources.size());
+    for (const QByteArray& line : file.readAll().split('\n')) visit(name, QString::fromUtf8(line));
   }
+}
+
+TEST(Includes, FollowTheArrows) {
+  static const QRegularExpression include(u"^#include \"([^\"]+)\""_s);
+  int count = 0;
+  ForEachLine([&](QString name, const QString& line) {
+    if (name.startsWith(u"Core/")) name = name.mid(5);
+    const auto match = include.match(line);
+    if (!name.contains(u'/') || !match.hasMatch()) return;
+    const QString fault = Fault(name, name.section(u'/', 0, 0), match.captured(1));
+    EXPECT_EQ(fault, QString()) << name.toStdString() << " includes " << match.captured(1).toStdString();
+    ++count;
+  });
   EXPECT_GT(count, 50);
 
   EXPECT_NE(Fault(u"Utils/Text.cpp"_s, u"Utils"_s, u"Serialization/Common.h"_s), QString());
   EXPECT_NE(Fault(u"Project/Interfaces.h"_s, u"Project"_s, u"Variables/Variable.h"_s), QString());
   EXPECT_NE(Fault(u"Project/Target.cpp"_s, u"Project"_s, u"Utils/ForHosts/Tree.h"_s), QString());
   EXPECT_NE(Fault(u"Yaml/Parser.cpp"_s, u"Yaml"_s, u"Options/Types.h"_s), QString());
+}
+
+// Until C++23, "for (item : *Items.Lock())" has released the lock before its first turn.
+TEST(Loops, HoldTheirLocks) {
+  static const QRegularExpression loop(u"\\bfor \\(.* : .*Lock\\(\\)(\\)|->)"_s);
+  ForEachLine([](const QString& name, const QString& line) {
+    EXPECT_FALSE(loop.match(line).hasMatch()) << name.toStdString() << line.toStdString();
+  });
 }
 
 }  // namespace

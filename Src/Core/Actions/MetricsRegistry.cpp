@@ -39,7 +39,8 @@ bool TKQMetricsRegistry::MetricExists(const QString& category, const QString& me
 
 std::vector<QString> TKQMetricsRegistry::GetCategories() const {
   std::vector<QString> names;
-  for (const TCategory& category : *FCategories.Lock()) names.push_back(category.Name);
+  const auto categories = FCategories.Lock();
+  for (const TCategory& category : *categories) names.push_back(category.Name);
   return names;
 }
 

@@ -29,14 +29,16 @@ void TKQScriptEngineProvider::RegisterEngineClass(std::shared_ptr<const TKQScrip
 
 std::shared_ptr<const TKQScriptEngineClass> TKQScriptEngineProvider::GetEngineClass(
     QStringView language) const {
-  for (const auto& engineClass : *FClasses.Lock())
+  const auto classes = FClasses.Lock();
+  for (const auto& engineClass : *classes)
     if (SameAscii(engineClass->EngineLanguage(), language)) return engineClass;
   return nullptr;
 }
 
 std::vector<QString> TKQScriptEngineProvider::GetLanguages() const {
   std::vector<QString> languages;
-  for (const auto& engineClass : *FClasses.Lock()) languages.push_back(engineClass->EngineLanguage());
+  const auto classes = FClasses.Lock();
+  for (const auto& engineClass : *classes) languages.push_back(engineClass->EngineLanguage());
   return languages;
 }
 
@@ -66,8 +68,11 @@ bool TKQScriptEngineProvider::IsScriptRunning(const TKQAction& action) const {
 
 void TKQScriptEngineProvider::InterruptScripts(const TKQAction& action) {
   std::vector<std::stop_source> stops;
-  for (const TUse& use : *FUses.Lock())
-    if (use.Action == &action) stops.push_back(use.Stop);
+  {
+    const auto uses = FUses.Lock();
+    for (const TUse& use : *uses)
+      if (use.Action == &action) stops.push_back(use.Stop);
+  }
   for (std::stop_source& stop : stops) stop.request_stop();
 }
 

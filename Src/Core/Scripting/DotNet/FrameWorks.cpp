@@ -172,7 +172,8 @@ std::shared_ptr<const TKQDotNetFrameWork> TDotNetFrameWorkInfoService::GetFrameW
 
 std::shared_ptr<const TKQDotNetFrameWork> TDotNetFrameWorkInfoService::GetFrameWorkByVersion(
     const QString& version) const {
-  for (const auto& frameWork : *FFrameWorks.Lock())
+  const auto frameWorks = FFrameWorks.Lock();
+  for (const auto& frameWork : *frameWorks)
     if (SameLetters(frameWork->GetFrameWorkVersion(), version)) return frameWork;
   return nullptr;
 }
@@ -180,7 +181,8 @@ std::shared_ptr<const TKQDotNetFrameWork> TDotNetFrameWorkInfoService::GetFrameW
 std::shared_ptr<const TKQDotNetFrameWork> TDotNetFrameWorkInfoService::GetHighestFramework() const {
   std::shared_ptr<const TKQDotNetFrameWork> highest;
   int version = 0;
-  for (const auto& frameWork : *FFrameWorks.Lock()) {
+  const auto frameWorks = FFrameWorks.Lock();
+  for (const auto& frameWork : *frameWorks) {
     if (frameWork->GetFrameWorkVersionBigInt() <= version) continue;
     highest = frameWork;
     version = frameWork->GetFrameWorkVersionBigInt();
