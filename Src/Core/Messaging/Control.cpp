@@ -10,7 +10,8 @@ namespace Tarvo {
 
 namespace {
 
-constexpr qint32 FullDepth = 100, FillingDepth = 75, LowDepth = 50;
+constexpr qint32 FullDepth = 100, LowDepth = 50;
+constexpr qint32 FillingDepth = 40;  // a receiver that is woken by then is there before senders have to wait
 constexpr std::chrono::minutes LongestWait(10);
 
 struct TFlow {

@@ -77,5 +77,9 @@ template <class... T>
 QString Format(QStringView pattern, const T&... values) {
   return Format(pattern, {TFormatValue(values)...});
 }
+template <size_t Size, class... T>  // whose length need not be counted
+QString Format(const char16_t (&pattern)[Size], const T&... values) {
+  return Format(QStringView(pattern, Size - 1), {TFormatValue(values)...});
+}
 
 }  // namespace Tarvo

@@ -213,7 +213,7 @@ bool TSetVariableAction::Execute() {
     std::optional<QString> modified;
     TVariant existing;
     do {
-      existing = GetVariableValue(FVariableName);
+      if (FApplyToExisting) existing = GetVariableValue(FVariableName);
       given = ReadNewValue();
       if (isHidden) Hide(given);
       modified = ApplyModifier(given);
