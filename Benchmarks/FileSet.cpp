@@ -1,7 +1,7 @@
 // Scanning a tree of 200,000 files with one include and one exclude pattern, beside the find program, which
 // writes the same files with their sizes and times. The memory is what a scan needs at most, beyond what the
 // process had before.
-#include "ProjectObjects/FileSet.h"
+#include "ProjectObjects/FileSets/FileSet.h"
 
 #include <QDir>
 #include <QFile>

@@ -13,8 +13,8 @@ foreach(FOLDER ${FOLDERS})
   endif()
 endforeach()
 install(TARGETS Tarvo.Core EXPORT TarvoTargets LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR}
-        INCLUDES DESTINATION ${HEADERS} ${HEADERS}/Core)
-install(DIRECTORY Src/Core Src/Platform DESTINATION ${HEADERS} FILES_MATCHING PATTERN *.h)
+        INCLUDES DESTINATION ${HEADERS} ${HEADERS}/Core ${HEADERS}/Libraries)
+install(DIRECTORY Src/Core Src/Libraries Src/Platform DESTINATION ${HEADERS} FILES_MATCHING PATTERN *.h)
 
 install(EXPORT TarvoTargets DESTINATION ${PACKAGE})
 write_basic_package_version_file(TarvoConfigVersion.cmake COMPATIBILITY ExactVersion)

@@ -21,7 +21,7 @@
 #include "Forms/Handlers.h"
 #include "Pages/Dialogs.h"
 #include "Utils/Exceptions.h"
-#include "Utils/MiniReg.h"
+#include "Utils/ForHosts/MiniReg.h"
 
 namespace Tarvo {
 

@@ -2,7 +2,7 @@
 
 #include <QDialog>
 
-#include "ProjectObjects/FileSelections.h"
+#include "ProjectObjects/FileSets/FileSelections.h"
 
 class QCheckBox;
 class QLabel;

@@ -1,7 +1,7 @@
 #include <QFile>
 
 #include "Tools.h"
-#include "Utils/MiniReg.h"
+#include "Utils/ForHosts/MiniReg.h"
 #include "Utils/Streams.h"
 
 namespace Tarvo {

@@ -10,7 +10,7 @@
 #include "Forms/Pages/PageWidget.h"
 #include "PageTools.h"
 #include "PlugIns/DotNetFramework/FxCop.h"
-#include "Utils/MiniReg.h"
+#include "Utils/ForHosts/MiniReg.h"
 
 namespace Tarvo {
 namespace {

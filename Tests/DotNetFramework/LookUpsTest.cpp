@@ -5,7 +5,7 @@
 #include "PlugIns/DotNetFramework/RegistryLookUps.h"
 #include "Support.h"
 #include "Tools.h"
-#include "Utils/MiniReg.h"
+#include "Utils/ForHosts/MiniReg.h"
 #include "Utils/ReplaceFile.h"
 #include "Utils/Streams.h"
 

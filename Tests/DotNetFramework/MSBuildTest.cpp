@@ -3,7 +3,7 @@
 #include "DotNetFramework/Tools.h"
 #include "PageTools.h"
 #include "PlugIns/DotNetFramework/MSBuildAction.h"
-#include "Utils/MiniReg.h"
+#include "Utils/ForHosts/MiniReg.h"
 
 namespace Tarvo {
 namespace {

@@ -5,7 +5,7 @@
 #include "PlugIns/DotNetFramework/Dotfuscator.h"
 #include "PlugIns/DotNetFramework/XenoCode.h"
 #include "PreparedDialogs.h"
-#include "Utils/MiniReg.h"
+#include "Utils/ForHosts/MiniReg.h"
 
 namespace Tarvo {
 namespace {

@@ -2,7 +2,7 @@
 #include <QDir>
 
 #include "Tools.h"
-#include "Utils/MiniReg.h"
+#include "Utils/ForHosts/MiniReg.h"
 #include "Utils/RunProcess.h"
 #include "Utils/Streams.h"
 #include "Utils/StringList.h"

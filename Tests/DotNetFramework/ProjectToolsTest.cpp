@@ -4,7 +4,7 @@
 #include "Actions/Service.h"
 #include "PlugIns/DotNetFramework/Compilers/ProjectTools.h"
 #include "Tools.h"
-#include "Utils/MiniReg.h"
+#include "Utils/ForHosts/MiniReg.h"
 #include "Utils/Objects/ClassTable.h"
 #include "Utils/RunProcess.h"
 #include "Utils/Streams.h"

@@ -6,7 +6,7 @@
 #include "Packages/List.h"
 #include "Packages/LoaderService.h"
 #include "Scripting/DotNet/FrameWorks.h"
-#include "Utils/MiniReg.h"
+#include "Utils/ForHosts/MiniReg.h"
 #include "Utils/ReplaceFile.h"
 
 extern "C" void RegisterOtherTools();

@@ -3,7 +3,7 @@
 #include "PageTools.h"
 #include "Pages/PropertyPage.h"
 #include "PreparedDialogs.h"
-#include "ProjectObjects/FileSet.h"
+#include "ProjectObjects/FileSets/FileSet.h"
 #include "ProjectObjects/List.h"
 #include "Support.h"
 #include "Utils/Objects/ClassTable.h"

@@ -3,7 +3,7 @@
 #include "Project/Project.h"
 #include "Project/Proxy.h"
 #include "Project/TestActions.h"
-#include "ProjectObjects/FileSet.h"
+#include "ProjectObjects/FileSets/FileSet.h"
 
 namespace Tarvo {
 namespace {

@@ -3,7 +3,7 @@
 #include <QFile>
 #include <QTemporaryDir>
 
-#include "ProjectObjects/FileSelections.h"
+#include "ProjectObjects/FileSets/FileSelections.h"
 #include "Support.h"
 #include "Utils/ReplaceFile.h"
 

@@ -5,9 +5,9 @@
 #include <sys/stat.h>
 #include <utime.h>
 
-#include "ProjectObjects/FileSet.h"
-#include "ProjectObjects/FileSetFilters.h"
-#include "ProjectObjects/FileSetRules.h"
+#include "ProjectObjects/FileSets/FileSet.h"
+#include "ProjectObjects/FileSets/FileSetFilters.h"
+#include "ProjectObjects/FileSets/FileSetRules.h"
 #include "TestProject.h"
 #include "Utils/Files/Files.h"
 #include "Utils/ReplaceFile.h"

@@ -2,9 +2,9 @@
 #include <semaphore>
 #include <thread>
 
-#include "ProjectObjects/FileSet.h"
+#include "ProjectObjects/FileSets/FileSet.h"
+#include "ProjectObjects/PropertySets/VersionPropertySets.h"
 #include "ProjectObjects/Service.h"
-#include "ProjectObjects/VersionPropertySets.h"
 #include "ProjectObjects/XMLObject.h"
 #include "TestProject.h"
 

@@ -1,7 +1,7 @@
 // Property sets: the versions that every project can have, and the types that action packages define.
-#include "ProjectObjects/CustomPropertySet.h"
+#include "ProjectObjects/PropertySets/CustomPropertySet.h"
+#include "ProjectObjects/PropertySets/VersionPropertySets.h"
 #include "ProjectObjects/VersionInfo.h"
-#include "ProjectObjects/VersionPropertySets.h"
 #include "TestProject.h"
 
 namespace Tarvo {

@@ -5,7 +5,7 @@
 #include "Scripting/DotNet/FrameWorks.h"
 #include "Support.h"
 #include "Utils/Files/Files.h"
-#include "Utils/MiniReg.h"
+#include "Utils/ForHosts/MiniReg.h"
 
 namespace Tarvo {
 namespace {

@@ -3,7 +3,7 @@
 #include <QTemporaryDir>
 
 #include "Support.h"
-#include "Utils/Files/BufferedTextFileBuilder.h"
+#include "Utils/ForHosts/BufferedTextFileBuilder.h"
 #include "Utils/Host.h"
 #include "Utils/ReplaceFile.h"
 #include "Utils/Streams.h"

@@ -59,7 +59,7 @@ TEST(Includes, FollowTheArrows) {
   static const QRegularExpression include(u"^#include \"([^\"]+)\""_s);
   int count = 0;
   ForEachLine([&](QString name, const QString& line) {
-    if (name.startsWith(u"Core/")) name = name.mid(5);
+    if (name.startsWith(u"Core/") || name.startsWith(u"Libraries/")) name = name.section(u'/', 1);
     const auto match = include.match(line);
     if (!name.contains(u'/') || !match.hasMatch()) return;
     const QString fault = Fault(name, name.section(u'/', 0, 0), match.captured(1));

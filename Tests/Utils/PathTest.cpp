@@ -4,7 +4,7 @@
 
 #include "Platform/Locations.h"
 #include "Support.h"
-#include "Utils/MiniReg.h"
+#include "Utils/ForHosts/MiniReg.h"
 #include "Utils/Path.h"
 
 namespace Tarvo {

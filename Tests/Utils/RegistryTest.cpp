@@ -2,7 +2,7 @@
 #include <thread>
 
 #include "Support.h"
-#include "Utils/MiniReg.h"
+#include "Utils/ForHosts/MiniReg.h"
 
 namespace Tarvo {
 namespace {

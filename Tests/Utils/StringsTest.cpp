@@ -1,9 +1,10 @@
 // Searching, cutting, quoting and replacing; the tokeniser; natural order.
 #include <algorithm>
 
-#include "ProjectObjects/NaturalSort.h"
+#include "ProjectObjects/FileSets/NaturalSort.h"
 #include "Support.h"
 #include "Utils/ForHosts/StringTokeniser.h"
+#include "Utils/ForHosts/Strings.h"
 #include "Utils/FormatSettings.h"
 #include "Utils/Secrets.h"
 #include "Utils/Strings.h"

@@ -10,9 +10,9 @@
 
 #include "Platform/Signals.h"
 #include "Support.h"
+#include "Utils/ForHosts/MiniReg.h"
 #include "Utils/ForHosts/Unicode.h"
 #include "Utils/MainThread.h"
-#include "Utils/MiniReg.h"
 #include "Utils/OSInfo.h"
 #include "Utils/RunProcess.h"
 #include "Utils/System.h"

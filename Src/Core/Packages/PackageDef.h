@@ -6,7 +6,7 @@
 
 #include "Packages/ActionDef.h"
 #include "Packages/OptionsDef.h"
-#include "ProjectObjects/PropertySetTypes.h"
+#include "ProjectObjects/PropertySets/PropertySetTypes.h"
 #include "Utils/DateTime.h"
 
 class QIODevice;

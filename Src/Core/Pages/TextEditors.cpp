@@ -3,9 +3,9 @@
 #include "Options/General.h"
 #include "Pages/DesignSupport.h"
 #include "Pages/PropertyPage.h"
-#include "ProjectObjects/FileSet.h"
+#include "ProjectObjects/FileSets/FileSet.h"
 #include "ProjectObjects/List.h"
-#include "ProjectObjects/PropertySet.h"
+#include "ProjectObjects/PropertySets/PropertySet.h"
 #include "Variables/Interfaces.h"
 
 namespace Tarvo {

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "ProjectObjects/FileSet.h"
-#include "ProjectObjects/PropertySet.h"
+#include "ProjectObjects/FileSets/FileSet.h"
+#include "ProjectObjects/PropertySets/PropertySet.h"
 #include "Utils/Objects/ClassTable.h"
 #include "Utils/RegularExpression.h"
 

@@ -2,9 +2,9 @@
 
 #include "Actions/Base.h"
 #include "Project/Interfaces.h"
-#include "ProjectObjects/FileSet.h"
+#include "ProjectObjects/FileSets/FileSet.h"
 #include "ProjectObjects/List.h"
-#include "ProjectObjects/PropertySet.h"
+#include "ProjectObjects/PropertySets/PropertySet.h"
 #include "Scripting/Automation/Objects.h"
 #include "Scripting/Automation/ScriptError.h"
 #include "Variables/Namespace.h"

@@ -12,9 +12,9 @@ void Watch(const std::stop_token& stop, const std::shared_ptr<IKQTimeoutTarget>&
   std::mutex mutex;
   std::unique_lock lock(mutex);
   std::condition_variable_any terminated;
-  const auto isTerminated = [&stop] { return stop.stop_requested(); };
-  if (!terminated.wait_for(lock, stop, std::chrono::minutes(target->GetTimeoutMinutes()), isTerminated))
-    target->TimeoutElapsed();
+  // The answer of wait_for is not asked: it is false, too, when the stop comes just before the wait begins.
+  terminated.wait_for(lock, stop, std::chrono::minutes(target->GetTimeoutMinutes()), [] { return false; });
+  if (!stop.stop_requested()) target->TimeoutElapsed();
 }
 
 }  // namespace

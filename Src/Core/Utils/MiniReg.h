@@ -1,11 +1,5 @@
-// Registry values and keys in one call each. The functions raise nothing: False means that the key or value
-// is not there, is of another type or cannot be written; what they would have read is then unchanged.
-//
-//   QString folder;
-//   RegGetString(TRegistryRoot::CurrentUser, u"Software\\Tool\\Folder"_s, folder);
-//
-// Behind its last backslash a path names the value, with nothing there the key's default value. A path
-// without a backslash is refused.
+// Reading the registry in one call. Behind its last backslash a path names the value, with nothing there the
+// key's default value; ForHosts/MiniReg.h has more.
 #pragma once
 
 #include <QString>
@@ -18,29 +12,22 @@ using Platform::TRegistryRoot;
 using Platform::TRegistryType;
 using Platform::TRegistryView;
 
-// Each makes the key when it is missing.
-bool RegSetString(TRegistryRoot root, const QString& path, const QString& text);
-bool RegSetExpandString(TRegistryRoot root, const QString& path, const QString& text);
-bool RegSetMultiString(TRegistryRoot root, const QString& path,
-                       const QString& text);  // items separated by NUL
-bool RegSetDWORD(TRegistryRoot root, const QString& path, quint32 number);
-
+// False means that there is no such value, or that it is of another type; the text is then unchanged.
 bool RegGetString(TRegistryRoot root, const QString& path, QString& text,
                   TRegistryView view = TRegistryView::Bits64);
-bool RegGetExpandString(TRegistryRoot root, const QString& path, QString& text);  // expands nothing
-bool RegGetMultiString(TRegistryRoot root, const QString& path, QString& text);   // each item ended by NUL
-bool RegGetDWORD(TRegistryRoot root, const QString& path, quint32& number);
-
-bool RegValueExists(TRegistryRoot root, const QString& path);
-bool RegGetValueType(TRegistryRoot root, const QString& path,
-                     quint32& type);                         // 0 when there is no such value
+// The same for any type of text, without its last NUL.
+bool RegGetText(TRegistryRoot root, const QString& path, TRegistryType type, QString& text,
+                TRegistryView view = TRegistryView::Bits64);
 bool RegKeyExists(TRegistryRoot root, const QString& path);  // the key before the last backslash
 
-bool RegDelValue(TRegistryRoot root, const QString& path);
-bool RegDelKey(TRegistryRoot root, const QString& path);  // a key without sub-keys
+// Where a path leads. A path without a backslash leads nowhere.
+struct TRegistryPlace {
+  std::optional<Platform::TRegistryKey> Key;
+  QString Name;  // of the value
 
-// The names, joined with CR LF, in the key that the whole path names.
-bool RegEnumValues(TRegistryRoot root, const QString& path, QString& list);
-bool RegEnumKeys(TRegistryRoot root, const QString& path, QString& list);
+  TRegistryPlace(TRegistryRoot root, const QString& path, Platform::TRegistryKey::TAccess access,
+                 TRegistryView view = TRegistryView::Bits64);
+  std::optional<Platform::TRegistryValue> GetValue() const;
+};
 
 }  // namespace Tarvo

@@ -2,7 +2,7 @@
 
 #include "PlugIns/CDBurner/BaseAction.h"
 #include "PlugIns/CDBurner/Image.h"
-#include "ProjectObjects/FileSet.h"
+#include "ProjectObjects/FileSets/FileSet.h"
 #include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {

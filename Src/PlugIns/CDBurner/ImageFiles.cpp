@@ -6,7 +6,7 @@
 #include <QFileInfo>
 
 #include "Platform/Folder.h"
-#include "ProjectObjects/FileSetRules.h"
+#include "ProjectObjects/FileSets/FileSetRules.h"
 #include "Utils/Path.h"
 
 namespace Tarvo {

@@ -2,8 +2,8 @@
 
 #include "Actions/Base.h"
 #include "PlugIns/CDBurner/Image.h"
-#include "ProjectObjects/FileSelections.h"
-#include "ProjectObjects/FileSet.h"
+#include "ProjectObjects/FileSets/FileSelections.h"
+#include "ProjectObjects/FileSets/FileSet.h"
 
 namespace Tarvo {
 

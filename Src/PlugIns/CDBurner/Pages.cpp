@@ -5,7 +5,7 @@
 #include "PlugIns/CDBurner/CreateISOAction.h"
 #include "PlugIns/CDBurner/DriveActions.h"
 #include "PlugIns/CDBurner/Options.h"
-#include "ProjectObjects/FileSelections.h"
+#include "ProjectObjects/FileSets/FileSelections.h"
 
 namespace Tarvo {
 

@@ -3,7 +3,7 @@
 #include <QFileInfo>
 
 #include "PlugIns/DotNetFramework/XMLTextEditor.h"
-#include "Utils/MiniReg.h"
+#include "Utils/ForHosts/MiniReg.h"
 #include "Utils/Objects/ClassTable.h"
 #include "Utils/Path.h"
 #include "Utils/Strings.h"

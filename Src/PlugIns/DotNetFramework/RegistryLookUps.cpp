@@ -2,7 +2,7 @@
 
 #include "Scripting/DotNet/FrameWorks.h"
 #include "Utils/Exceptions.h"
-#include "Utils/MiniReg.h"
+#include "Utils/ForHosts/MiniReg.h"
 #include "Utils/Path.h"
 #include "Utils/Strings.h"
 

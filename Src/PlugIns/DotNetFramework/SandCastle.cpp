@@ -5,7 +5,7 @@
 #include "BuiltIn/ObjectActions.h"
 #include "PlugIns/DotNetFramework/BasePages.h"
 #include "PlugIns/DotNetFramework/DotNetAction.h"
-#include "ProjectObjects/FileSet.h"
+#include "ProjectObjects/FileSets/FileSet.h"
 #include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {

@@ -7,7 +7,7 @@
 #include <QScopeGuard>
 
 #include "Project/Interfaces.h"
-#include "ProjectObjects/FileFinder.h"
+#include "ProjectObjects/FileSets/FileFinder.h"
 #include "Utils/Files/Files.h"
 #include "Utils/Objects/ClassTable.h"
 #include "Utils/Path.h"

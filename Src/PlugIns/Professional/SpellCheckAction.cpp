@@ -6,7 +6,7 @@
 
 #include "BuiltIn/ObjectActions.h"
 #include "PlugIns/Professional/SpellChecker.h"
-#include "ProjectObjects/FileSet.h"
+#include "ProjectObjects/FileSets/FileSet.h"
 #include "Utils/Constants.h"
 #include "Utils/Files/Files.h"
 #include "Utils/Objects/ClassTable.h"

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "BuiltIn/ObjectActions.h"
-#include "ProjectObjects/FileSet.h"
+#include "ProjectObjects/FileSets/FileSet.h"
 
 namespace Tarvo {
 

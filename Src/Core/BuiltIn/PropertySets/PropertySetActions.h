@@ -2,7 +2,7 @@
 #pragma once
 
 #include "BuiltIn/ObjectActions.h"
-#include "ProjectObjects/PropertySet.h"
+#include "ProjectObjects/PropertySets/PropertySet.h"
 
 namespace Tarvo {
 

@@ -3,7 +3,7 @@
 #include <QFile>
 
 #include "PlugIns/DotNetFramework/Compilers/SourceClass.h"
-#include "ProjectObjects/FileSet.h"
+#include "ProjectObjects/FileSets/FileSet.h"
 #include "Utils/Files/Files.h"
 #include "Utils/Objects/ClassTable.h"
 

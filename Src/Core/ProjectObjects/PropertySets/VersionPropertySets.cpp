@@ -1,4 +1,4 @@
-#include "ProjectObjects/VersionPropertySets.h"
+#include "ProjectObjects/PropertySets/VersionPropertySets.h"
 
 #include "ProjectObjects/VersionInfo.h"
 #include "Utils/Objects/ClassTable.h"

@@ -6,7 +6,7 @@
 #include <QString>
 
 #include "Utils/Encodings.h"
-#include "Utils/Files/BufferedFileStream.h"
+#include "Utils/ForHosts/BufferedFileStream.h"
 
 namespace Tarvo {
 

@@ -2,7 +2,7 @@
 
 #include "Project/Interfaces.h"
 #include "ProjectObjects/Descriptors.h"
-#include "ProjectObjects/FileSet.h"
+#include "ProjectObjects/FileSets/FileSet.h"
 #include "ProjectObjects/List.h"
 
 namespace Tarvo {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ProjectObjects/PropertySetTypes.h"
+#include "ProjectObjects/PropertySets/PropertySetTypes.h"
 
 namespace Tarvo {
 

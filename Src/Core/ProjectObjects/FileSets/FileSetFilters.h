@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "ProjectObjects/FileSetFilter.h"
+#include "ProjectObjects/FileSets/FileSetFilter.h"
 #include "ProjectObjects/Types.h"
 #include "Utils/DateTime.h"
 #include "Utils/RegularExpression.h"

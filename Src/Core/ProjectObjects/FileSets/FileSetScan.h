@@ -3,8 +3,8 @@
 #include <functional>
 #include <vector>
 
-#include "ProjectObjects/FileSetFilter.h"
-#include "ProjectObjects/FileSetPattern.h"
+#include "ProjectObjects/FileSets/FileSetFilter.h"
+#include "ProjectObjects/FileSets/FileSetPattern.h"
 
 namespace Tarvo {
 

@@ -1,10 +1,10 @@
-#include "ProjectObjects/FileSet.h"
+#include "ProjectObjects/FileSets/FileSet.h"
 
 #include <algorithm>
 #include <numeric>
 
 #include "Actions/Interfaces.h"
-#include "ProjectObjects/NaturalSort.h"
+#include "ProjectObjects/FileSets/NaturalSort.h"
 #include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {

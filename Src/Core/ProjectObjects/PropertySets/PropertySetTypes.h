@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ProjectObjects/PropertySet.h"
+#include "ProjectObjects/PropertySets/PropertySet.h"
 #include "ProjectObjects/PropertyStore.h"
 
 namespace Tarvo {

@@ -1,4 +1,4 @@
-#include "ProjectObjects/PropertySet.h"
+#include "ProjectObjects/PropertySets/PropertySet.h"
 
 #include "Utils/Objects/ClassTable.h"
 #include "Utils/Objects/Rtti.h"

@@ -1,8 +1,8 @@
-#include "ProjectObjects/PropertySetTypes.h"
+#include "ProjectObjects/PropertySets/PropertySetTypes.h"
 
 #include <algorithm>
 
-#include "ProjectObjects/CustomPropertySet.h"
+#include "ProjectObjects/PropertySets/CustomPropertySet.h"
 #include "Serialization/Registry.h"
 #include "Utils/Host.h"
 

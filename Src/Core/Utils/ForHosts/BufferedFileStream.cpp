@@ -1,4 +1,4 @@
-#include "Utils/Files/BufferedFileStream.h"
+#include "Utils/ForHosts/BufferedFileStream.h"
 
 #include <cstring>
 

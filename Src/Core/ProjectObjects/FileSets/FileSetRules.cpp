@@ -1,4 +1,4 @@
-#include "ProjectObjects/FileSetRules.h"
+#include "ProjectObjects/FileSets/FileSetRules.h"
 
 #include <algorithm>
 

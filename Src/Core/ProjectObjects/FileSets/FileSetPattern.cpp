@@ -1,4 +1,4 @@
-#include "ProjectObjects/FileSetPattern.h"
+#include "ProjectObjects/FileSets/FileSetPattern.h"
 
 #include "Actions/Interfaces.h"
 #include "Utils/Objects/ClassTable.h"

@@ -1,7 +1,7 @@
 // The types of property sets that every project can have: versions of Windows programs and .NET assemblies.
 #pragma once
 
-#include "ProjectObjects/PropertySet.h"
+#include "ProjectObjects/PropertySets/PropertySet.h"
 
 namespace Tarvo {
 

@@ -1,4 +1,4 @@
-#include "ProjectObjects/FileSetFilter.h"
+#include "ProjectObjects/FileSets/FileSetFilter.h"
 
 #include "Utils/Objects/ClassTable.h"
 

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "Platform/Folder.h"
-#include "ProjectObjects/FileSetRules.h"
+#include "ProjectObjects/FileSets/FileSetRules.h"
 #include "Utils/StringList.h"
 
 namespace Tarvo {

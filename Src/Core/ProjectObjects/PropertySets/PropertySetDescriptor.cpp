@@ -1,7 +1,7 @@
 #include "Project/Interfaces.h"
 #include "ProjectObjects/Descriptors.h"
 #include "ProjectObjects/List.h"
-#include "ProjectObjects/PropertySet.h"
+#include "ProjectObjects/PropertySets/PropertySet.h"
 
 namespace Tarvo {
 

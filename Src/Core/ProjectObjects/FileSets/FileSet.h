@@ -2,7 +2,7 @@
 
 #include <atomic>
 
-#include "ProjectObjects/FileSetScan.h"
+#include "ProjectObjects/FileSets/FileSetScan.h"
 #include "ProjectObjects/ProjectObject.h"
 #include "ProjectObjects/Types.h"
 

@@ -1,9 +1,9 @@
-#include "ProjectObjects/FileSetScan.h"
+#include "ProjectObjects/FileSets/FileSetScan.h"
 
 #include <algorithm>
 #include <unordered_set>
 
-#include "ProjectObjects/FileSetRules.h"
+#include "ProjectObjects/FileSets/FileSetRules.h"
 #include "Utils/Path.h"
 
 namespace Tarvo {

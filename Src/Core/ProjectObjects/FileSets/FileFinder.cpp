@@ -1,4 +1,4 @@
-#include "ProjectObjects/FileFinder.h"
+#include "ProjectObjects/FileSets/FileFinder.h"
 
 #include <algorithm>
 

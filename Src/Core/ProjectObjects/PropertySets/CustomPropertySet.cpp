@@ -1,4 +1,4 @@
-#include "ProjectObjects/CustomPropertySet.h"
+#include "ProjectObjects/PropertySets/CustomPropertySet.h"
 
 #include <algorithm>
 

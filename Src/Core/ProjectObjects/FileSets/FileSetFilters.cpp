@@ -1,4 +1,4 @@
-#include "ProjectObjects/FileSetFilters.h"
+#include "ProjectObjects/FileSets/FileSetFilters.h"
 
 #include <cmath>
 

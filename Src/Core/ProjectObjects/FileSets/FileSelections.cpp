@@ -1,12 +1,12 @@
-#include "ProjectObjects/FileSelections.h"
+#include "ProjectObjects/FileSets/FileSelections.h"
 
 #include <algorithm>
 
 #include <QFileInfo>
 
 #include "Platform/Folder.h"
-#include "ProjectObjects/FileSetRules.h"
-#include "ProjectObjects/FileSetScan.h"
+#include "ProjectObjects/FileSets/FileSetRules.h"
+#include "ProjectObjects/FileSets/FileSetScan.h"
 #include "Utils/Files/Files.h"
 #include "Utils/Path.h"
 

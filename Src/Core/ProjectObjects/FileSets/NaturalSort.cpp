@@ -1,4 +1,4 @@
-#include "ProjectObjects/NaturalSort.h"
+#include "ProjectObjects/FileSets/NaturalSort.h"
 
 #include <algorithm>
 

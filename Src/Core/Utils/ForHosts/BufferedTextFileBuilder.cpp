@@ -1,4 +1,4 @@
-#include "Utils/Files/BufferedTextFileBuilder.h"
+#include "Utils/ForHosts/BufferedTextFileBuilder.h"
 
 #include <utility>
 
