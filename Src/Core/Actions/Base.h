@@ -8,6 +8,7 @@
 #include <memory>
 #include <optional>
 #include <stop_token>
+#include <type_traits>
 #include <vector>
 
 #include "Actions/Interfaces.h"
@@ -32,7 +33,7 @@ class EFailAction : public EException {
   using EException::EException;
 };
 
-// What the log says above the reason of a failure. A function is called only when something has failed.
+// What the log says before the reason of a failure. A function is called only when something has failed.
 class THeading {
  public:
   THeading() = default;
@@ -46,6 +47,20 @@ class THeading {
   QString FText;
   std::function<QString()> FMake;
 };
+
+// Does the work. What it raises fails the action, with the heading before the reason; an EFailAction passes
+// as it is. For callers that do more about an error than to fail, E is an EException.
+template <class E = EFailAction, class F>
+auto FailWith(const THeading& heading, F work) {
+  try {
+    return work();
+  } catch (const EFailAction&) {
+    throw;
+  } catch (const std::exception&) {
+    const QString reason = CurrentExceptionMessage();
+    throw E(heading.GetText() + reason);
+  }
+}
 
 // One action of an action list: a node of a tree that is stored, edited and run. A type of action is a small
 // class: it describes its properties, says in Execute what it does, and overrides what else is different with
@@ -310,9 +325,20 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
  protected:
   // What the action does. False, or an EFailAction with the reason: it has failed.
   virtual bool Execute() = 0;
-  // False when the work raises: the log then has the heading and the reason, or only the message of an
-  // EFailAction, if it has one.
-  bool Attempt(const THeading& heading, const std::function<void()>& work);
+  // What the work answers, or true if it answers nothing. False when it raises: the log then has the heading
+  // and the reason, or only the message of an EFailAction, if it has one.
+  template <std::invocable F>
+  bool Attempt(const THeading& heading, F work) {
+    try {
+      if constexpr (std::is_void_v<std::invoke_result_t<F>>)
+        return work(), true;
+      else
+        return work();
+    } catch (...) {
+      LogCurrentException(heading);
+      return false;
+    }
+  }
   // Around each attempt, also a failed one. The output monitors have the last word on its result.
   virtual void BeforeActionExecute() {}
   virtual void AfterExecute(bool /*result*/) {}
@@ -365,6 +391,8 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
 
   static std::shared_ptr<TBuildScript> NewScript(const QString& name);
   void AddChildScript(const std::shared_ptr<TBuildScript>& script);
+
+  void LogCurrentException(const THeading& heading);
 
   void ParentChanged();
   std::shared_ptr<TKQAction> GetRunableChild(size_t from) const;

@@ -128,12 +128,8 @@ bool TKQAction::TryExpandExpression(const QString& propertyName, const QString& 
 }
 
 QString TKQAction::ExpandOrFail(const QString& propertyName, const QString& value, bool failIfBlank) const {
-  QString result;
-  try {
-    result = ExpandExpression(value, true);
-  } catch (const std::exception&) {
-    throw EFailAction(u"Error expanding "_s + propertyName + u" : "_s + CurrentExceptionMessage());
-  }
+  const QString result = FailWith([&] { return u"Error expanding "_s + propertyName + u" : "_s; },
+                                  [&] { return ExpandExpression(value, true); });
   if (failIfBlank && result.isEmpty()) throw EFailAction(propertyName + u" is empty"_s);
   return result;
 }

@@ -82,14 +82,8 @@ void GoToNextIteration(TKQAction& loop, TLoopState& state, ILoopSteps& steps) {
     state.Phase = Ready;
     return;
   }
-  try {
-    SetVariableToCurrentValue(loop, steps);
-    state.Phase = Ready;
-  } catch (const EFailAction&) {
-    throw;
-  } catch (const std::exception&) {
-    throw EException(u"Error Setting Variable: "_s + CurrentExceptionMessage());
-  }
+  FailWith<EException>(u"Error Setting Variable: "_s, [&] { SetVariableToCurrentValue(loop, steps); });
+  state.Phase = Ready;
 }
 
 }  // namespace

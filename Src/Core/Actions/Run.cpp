@@ -78,10 +78,9 @@ bool TKQAction::TRun::IsRetryAllowed() {
   return call.GetValue(u"AllowRetry").ToBoolean();
 }
 
-bool TKQAction::Attempt(const THeading& heading, const std::function<void()>& work) {
+void TKQAction::LogCurrentException(const THeading& heading) {
   try {
-    work();
-    return true;
+    throw;
   } catch (const EFailAction& error) {
     if (!error.GetMessage().isEmpty()) LogError(error.GetMessage());
   } catch (...) {
@@ -89,7 +88,6 @@ bool TKQAction::Attempt(const THeading& heading, const std::function<void()>& wo
     if (const QString text = heading.GetText(); !text.isEmpty()) LogError(text);
     if (!reason.isEmpty()) LogError(reason);
   }
-  return false;
 }
 
 // The end.

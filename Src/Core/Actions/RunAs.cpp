@@ -18,12 +18,9 @@ void SetRunAsKey(const QString& key) { Key().Set(key); }
 
 std::shared_ptr<TKQProcess> TKQAction::CreateProcess() {
   const auto expand = [this](const QString& what, const QString& value) {
-    try {
-      return ExpandExpression(value, true);
-    } catch (const std::exception&) {
-      throw EException(
-          Format(u"Could not expand variables in the impersonation %s: %s", what, CurrentExceptionMessage()));
-    }
+    return FailWith<EException>(
+        [&] { return Format(u"Could not expand variables in the impersonation %s: ", what); },
+        [&] { return ExpandExpression(value, true); });
   };
   const auto process = std::make_shared<TKQProcess>();
   process->SetTerminateToken(GetTerminateToken());

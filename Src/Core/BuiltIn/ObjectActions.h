@@ -72,13 +72,6 @@ class TObjectAction : public TKQAction {
     return held && work(*object);
   }
 
-  // Attempt for work that answers whether it has succeeded.
-  template <class F>
-  bool AttemptTo(const QString& heading, F work) {
-    bool result = false;
-    return Attempt(heading, [&] { result = work(); }) && result;
-  }
-
   QString FObjectName;
 };
 

@@ -48,25 +48,17 @@ bool TKQKitforgeEncryptPkgAction::Validate(TKQActionValidationError& errors) {
 }
 
 bool TKQKitforgeEncryptPkgAction::Execute() {
-  QString input, output;
-  if (!TryExpandExpression(u"ActionPackageFile"_s, FActionPackageFile, input, true) ||
-      !TryExpandExpression(u"OutputFile"_s, FOutputEncryptedFile, output, true))
-    return false;
+  const QString input = ExpandOrFail(u"ActionPackageFile"_s, FActionPackageFile, true);
+  const QString output = ExpandOrFail(u"OutputFile"_s, FOutputEncryptedFile, true);
   if (QFileInfo(ToHostPath(input)) == QFileInfo(ToHostPath(output)))
     throw EFailAction(u"Error: The encrypted file would replace the action package itself."_s);
   TKQUserActionPackageDef package;
-  try {
+  FailWith(Format(u"Error loading action package: %s\r\n", input), [&] {
     if (!QFileInfo::exists(ToHostPath(input))) throw EException(u"The file does not exist."_s);
     package.LoadFromXMLFile(input, true, false);
-  } catch (const std::exception&) {
-    throw EFailAction(Format(u"Error loading action package: %s\r\n%s", input, CurrentExceptionMessage()));
-  }
+  });
   package.PackageVersion = FPackageVersion;
-  try {
-    ExportActionPackage(package, FPassword, output);
-  } catch (const std::exception&) {
-    throw EFailAction(u"Error: "_s + CurrentExceptionMessage());
-  }
+  FailWith(u"Error: "_s, [&] { ExportActionPackage(package, FPassword, output); });
   LogSuccess(u"ActionPackage encrypted to: "_s + output);
   return true;
 }

@@ -85,15 +85,15 @@ bool TFileDependencyAction::Execute() {
     if (!overrides) return false;
     if (*overrides) return FFilesHaveChanged = true;
   }
-  try {
-    FFilesHaveChanged = FilesHaveChanged();
-  } catch (const EFileNotFoundException& error) {
-    if (!FExecuteOnFileNotFound) throw EFailAction(u"Error : "_s + error.GetMessage());
-    LogInfo(error.GetMessage() + u" Executing..."_s);
-    return FFilesHaveChanged = true;
-  } catch (const std::exception&) {
-    throw EFailAction(u"Error : "_s + CurrentExceptionMessage());
-  }
+  FailWith(u"Error : "_s, [this] {
+    try {
+      FFilesHaveChanged = FilesHaveChanged();
+    } catch (const EFileNotFoundException& error) {
+      if (!FExecuteOnFileNotFound) throw;
+      LogInfo(error.GetMessage() + u" Executing..."_s);
+      FFilesHaveChanged = true;
+    }
+  });
   return FFilesHaveChanged || !FFail;
 }
 

@@ -16,8 +16,7 @@ QString TKQRaiseExceptionAction::GetFormattedDescription() const {
 }
 
 bool TKQRaiseExceptionAction::Execute() {
-  QString message;
-  if (TryExpandExpression(u"ExceptionMessage"_s, FExceptionMessage, message, false) && !message.isEmpty())
+  if (!ExpandOrFail(u"ExceptionMessage"_s, FExceptionMessage).isEmpty())
     LogError(SafeExpandExpression(FExceptionMessage, false));
   return false;
 }

@@ -37,9 +37,9 @@ class TListBaseAction : public TObjectAction<TKQListObject> {
 
   bool Execute() override;
   QString GetListTypeText() const;  // "Queue", "Stack", or "List" for one that does not exist
-  // The text, expanded if that is wanted, for the list and for people. False when it cannot be expanded. A
-  // password in it is a secret of the run from now on, wherever the item goes.
-  bool ReadItem(const QString& propertyName, const QString& text, bool expands, QString& item,
+  // The text, expanded if that is wanted, for the list and for people. A password in it is a secret of the
+  // run from now on, wherever the item goes.
+  void ReadItem(const QString& propertyName, const QString& text, bool expands, QString& item,
                 QString& shown);
   void Store(const QString& variable, const TVariant& value) {
     if (!variable.isEmpty() && CanStoreIn(variable)) SetVariable(variable, value);

@@ -25,23 +25,13 @@ bool TUserLoopStep::GetFailIfNoIterations() const {
   return GetSetting(u"FailIfNoIterations"_s).GetValue().ToBoolean();
 }
 
-template <class F>
-auto TUserLoopStep::WithHeading(const QString& heading, F call) const {
-  try {
-    return call();
-  } catch (const EFailAction&) {
-    throw;
-  } catch (const std::exception&) {
-    throw EException((FIsScripted ? QString() : heading) + CurrentExceptionMessage());
-  }
-}
-
 bool TUserLoopStep::BeforeFirstIteration() {
   GetLoopVariable();  // both raise when the type does not have the property
   GetFailIfNoIterations();
   FItems = New<TStringsObject>();
-  const bool result = WithHeading(u"Error occurred in OnInitialiseIterator: "_s,
-                                  [this] { return FBackend.OnInitialiseIterator(FContext, FItems); });
+  const bool result = FailWith<EException>(GetHeading(u"Error occurred in OnInitialiseIterator: "_s), [this] {
+    return FBackend.OnInitialiseIterator(FContext, FItems);
+  });
   if (!result && FIsScripted) return false;
   FState.IterationCount = int(FItems->GetCount());
   FState.CountKnown = true;
@@ -50,7 +40,7 @@ bool TUserLoopStep::BeforeFirstIteration() {
 }
 
 TVariant TUserLoopStep::GetCurrentValue() {
-  return WithHeading(u"Error calling OnGetCurrentValue: "_s, [this] {
+  return FailWith<EException>(GetHeading(u"Error calling OnGetCurrentValue: "_s), [this] {
     return FBackend.OnGetCurrentValue(FContext, FItems, FState.CurrentIteration);
   });
 }

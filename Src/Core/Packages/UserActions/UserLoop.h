@@ -26,8 +26,7 @@ class TUserLoopStep : public ILoopSteps {
 
  private:
   TStoredProperty GetSetting(const QString& name) const;
-  template <class F>
-  auto WithHeading(const QString& heading, F call) const;
+  QString GetHeading(const QString& heading) const { return FIsScripted ? QString() : heading; }
 
   TLoopState& FState;
   std::shared_ptr<TStringsObject>& FItems;

@@ -14,10 +14,8 @@ QString GetEncodingOfCodePage(quint32 codePage) {
 
 bool TUserProgram::Prepare(TKQProcess& process) {
   const auto action = FContext.GetAction();
-  QString path;
-  if (!action->TryExpandExpression(u"Executable Path"_s, FBackend.GetExecutable(FContext), path, false))
-    return false;
-  path = StripQuotes(Trim(path).toString());
+  const QString expanded = action->ExpandOrFail(u"Executable Path"_s, FBackend.GetExecutable(FContext));
+  const QString path = StripQuotes(Trim(expanded).toString());
   if (path.isEmpty()) throw EFailAction(u"Executable Path not set"_s);
   FBackend.CheckExecutable(path);
   const QString folder = FBackend.GetStartDir(FContext);

@@ -83,11 +83,8 @@ QString TKQManagedCompilerAction::GetObjectLockID() const {
 
 void TKQManagedCompilerAction::SaveLines(const QString& path, const TStringList& lines,
                                          const QString& message) {
-  try {
-    TFileWriter::SaveToFile(path, lines.GetText(), true, TTextEncoding::Utf8);
-  } catch (const EException& error) {
-    throw EFailAction(message + path + u"\r\n"_s + error.GetMessage());
-  }
+  FailWith(message + path + u"\r\n"_s,
+           [&] { TFileWriter::SaveToFile(path, lines.GetText(), true, TTextEncoding::Utf8); });
 }
 
 bool TKQManagedCompilerAction::GetCommandLine(TCommandLine& line) {

@@ -27,12 +27,8 @@ bool IsCompactProject(const QString& projectFile) {
 }
 
 TXMLDocument ReadProject(const QString& projectFile) {
-  QString text;
-  try {
-    text = TFileReader::LoadFromFile(projectFile).Text;
-  } catch (const EException& error) {
-    throw EFailAction(u"Error Opening Project File : "_s + error.GetMessage());
-  }
+  const QString text = FailWith(u"Error Opening Project File : "_s,
+                                [&] { return TFileReader::LoadFromFile(projectFile).Text; });
   TXMLDocument document;
   if (document.LoadFromText(IsBuilderProject(projectFile) ? text : RepairAmpersands(text))) return document;
   const TXMLParseError& error = document.GetParseError();

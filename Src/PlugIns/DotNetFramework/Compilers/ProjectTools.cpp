@@ -210,13 +210,11 @@ void TProjectTools::ProcessLicx(const QString& licenses) {
   line->AddArgument(u"/outdir:"_s, ExcludeTrailingPathDelimiter(FPlaces.ObjectFolder));
 
   TLicenseOutput output(FAction);
-  try {
+  FailWith(message, [&] {
     const auto end = qScopeGuard([&] { QFile::remove(copy); });
     CopyFile(tool, copy, true);
     if (Run(copy, FPlaces.OutputFolder, *line, output) != 0) output.IsRefused = true;
-  } catch (const EException& error) {
-    throw EFailAction(message + error.GetMessage());
-  }
+  });
   if (output.IsRefused) throw EFailAction(message + licenses);
   AddLine(FAction.CompiledLicenses, FPlaces.ObjectFolder + FPlaces.AssemblyFile + u".licenses"_s);
 }
