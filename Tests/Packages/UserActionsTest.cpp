@@ -321,7 +321,9 @@ TEST_F(UserActions, RunPrograms) {
   SetScript(action, u"GetStartDir", {});
   SetScript(action, u"GetEnvironmentBlock",
             u"EnvironmentBlock.Clear(); EnvironmentBlock.AddOrSet('A', 'b c');"_s);
-  SetScript(action, u"GetCommandLine", u"CommandLine.AddArgument('-c', Context.PropertyStore.Command, 4);"_s);
+  SetScript(action, u"GetCommandLine",
+            u"CommandLine.AddArgument('-c', Context.PropertyStore.Command, 4);"
+            "CommandLine.AddPasswordArgument('', 'top secret', 4);"_s);
   SetScript(action, u"BeforeExecute", u"LiveCapture = Context.PropertyStore.Live;"_s);
   SetScript(action, u"OnInterpretResult", u"return iRes == 3;"_s);
   SetScript(action, u"OnSuccess", u"Context.SendLogMessage('Good ' + iRes); return true;"_s);
@@ -332,8 +334,8 @@ TEST_F(UserActions, RunPrograms) {
   const auto run = [](const QStringList& properties) {
     return RunActions({{.Name = u"SHELLPATH"_s, .DefaultValue = u"/bin/sh"_s}}, Text(u"Shell"_s, properties));
   };
-  EXPECT_THAT(run({u"as.command = \"echo \\\"$A$HOME\\\"; [ -e sh ] && exit 3\""_s}),
-              ElementsAre(u"Shell"_s, u"  Information: <b c>"_s, u"  Information: Good 3"_s,
+  EXPECT_THAT(run({u"as.command = \"echo \\\"$A$HOME, $0\\\"; [ -e sh ] && exit 3\""_s}),
+              ElementsAre(u"Shell"_s, u"  Information: <b c, *****>"_s, u"  Information: Good 3"_s,
                           u"The run has succeeded."_s));
   EXPECT_THAT(
       run({u"as.command = \"echo x >&2\""_s, u"as.live = True"_s}),

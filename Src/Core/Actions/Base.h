@@ -20,6 +20,7 @@ namespace Tarvo {
 
 class TActionBreakPoint;
 class TBuildScript;
+class TCommandLine;
 class TKQActionOutputMonitor;
 class TKQActionValidateErrorList;
 class TKQActionValidationError;
@@ -258,6 +259,7 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
   void SetLogTitle(const QString& title);      // of the whole run
   void ShowInLogTitle(const QString& result);  // behind the title, for this run of the action only
   void AddSecret(const QString& secret);       // no record of the run shows it from now on
+  void AddSecrets(const TCommandLine& line);   // the passwords in it, which a program may repeat
   bool ExecuteScript(TScriptCall& call);       // False when it fails; its error is then a message
   void Synchronize(const std::function<void()>& method);
   // Waits, and answers False as soon as the action is stopped or terminated.

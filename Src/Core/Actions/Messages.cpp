@@ -9,6 +9,7 @@
 #include "Actions/OutputMonitor.h"
 #include "Actions/Run.h"
 #include "Actions/StatusMessage.h"
+#include "Process/CommandLineBuilder.h"
 #include "ProjectObjects/PropertyStore.h"
 #include "Utils/Objects/ClassInfo.h"
 #include "Utils/Objects/Rtti.h"
@@ -173,6 +174,14 @@ void TKQAction::Synchronize(const std::function<void()>& method) {
 
 void TKQAction::AddSecret(const QString& secret) {
   if (const auto context = GetActionContext()) context->AddSecret(secret);
+}
+
+void TKQAction::AddSecrets(const TCommandLine& line) {
+  for (int i = 0; i < line.GetCount(); ++i) {
+    const TArgument& argument = *line.GetArgument(i);
+    if (argument.IsPassword())
+      AddSecret(argument.GetValue().isEmpty() ? argument.GetName() : argument.GetValue());
+  }
 }
 
 void TKQAction::ShowInLogTitle(const QString& result) {

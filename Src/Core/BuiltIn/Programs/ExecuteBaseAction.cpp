@@ -126,12 +126,7 @@ std::shared_ptr<TKQProcess> TKQExecuteAbstractAction::PrepareProcess(TCommandLin
     if (expanded.contains(u'=')) process->GetEnvironmentVariables().push_back(expanded);
   }
   BeforeExecute(line);
-  // A program may repeat its parameters in its output.
-  for (int i = 0; i < line.GetCount(); ++i) {
-    const TArgument& argument = *line.GetArgument(i);
-    if (argument.IsPassword())
-      AddSecret(argument.GetValue().isEmpty() ? argument.GetName() : argument.GetValue());
-  }
+  AddSecrets(line);
   process->SetExecutable(FExecutable);
   process->SetStartDir(folder);
   process->SetParams(line);

@@ -26,11 +26,7 @@ bool TUserProgram::Prepare(TKQProcess& process) {
   if (!FBackend.GetCommandLine(FContext, *line)) return false;
   if (!FBackend.BeforeExecute(FContext, *line, FFlags)) return false;
 
-  for (int i = 0; i < line->GetCount(); ++i) {
-    const TArgument& argument = *line->GetArgument(i);
-    if (argument.IsPassword())
-      action->AddSecret(argument.GetValue().isEmpty() ? argument.GetName() : argument.GetValue());
-  }
+  action->AddSecrets(*line);
   process.SetExecutable(path);
   process.SetStartDir(folder.isEmpty() ? ExtractFilePath(path) : folder);
   process.SetParams(*line);
