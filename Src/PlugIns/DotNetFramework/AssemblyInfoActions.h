@@ -27,8 +27,8 @@ class TKQAssemblyInfoUpdaterAction : public TKQAction,
   bool Validate(TKQActionValidationError& errors) override;
 
  private:
-  bool FindFiles(TStringList& files);
-  bool AddAttributes(TTarvoAssemblyInfo& updater);
+  void FindFiles(TStringList& files);
+  void AddAttributes(TTarvoAssemblyInfo& updater);
   bool IsFromPropertySet(const QString& name);
   void AddVersions(TTarvoAssemblyInfo& updater);
 

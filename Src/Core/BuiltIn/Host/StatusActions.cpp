@@ -78,12 +78,11 @@ QString TKQSetMetricsAction::GetFormattedDescription() const {
 
 bool TKQSetMetricsAction::Execute() {
   if (FMetricsList.empty()) LogWarning(u"No Metrics to set!"_s);
-  for (const QString& line : FMetricsList)
-    if (!SendMetric(line)) return false;
+  for (const QString& line : FMetricsList) SendMetric(line);
   return true;
 }
 
-bool TKQSetMetricsAction::SendMetric(const QString& line) {
+void TKQSetMetricsAction::SendMetric(const QString& line) {
   const QString category = KQMetricsRegistry().GetCategoryKey(line.section(u'|', 0, 0));
   const QString metric = KQMetricsRegistry().GetMetricKey(category, line.section(u'|', 1, 1));
   const QString raw = line.section(u'|', 2, 2);
@@ -91,14 +90,13 @@ bool TKQSetMetricsAction::SendMetric(const QString& line) {
   qint64 type = 1;
   if (!TryTextToInteger(line.section(u'|', 3, 3), type)) type = 1;
   if (type == 1) SendMetricString(category, metric, value, false);
-  if (type != 0) return true;
+  if (type != 0) return;
   qint64 number = 0;
   if (!TryTextToInteger(value, number) || !std::in_range<qint32>(number)) {
     LogError(Format(u"Error Sending Metric : %s,%s,%s", category, metric, raw));
     throw EFailAction(Format(u"'%s' is not a valid integer value", value));
   }
   SendMetricInt(category, metric, int(number), false);
-  return true;
 }
 
 }  // namespace Tarvo

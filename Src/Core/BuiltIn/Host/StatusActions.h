@@ -42,7 +42,7 @@ class TKQSetMetricsAction : public TKQAction {
   bool Execute() override;
 
  private:
-  bool SendMetric(const QString& line);
+  void SendMetric(const QString& line);
 
   TStringList FMetricsList;
 };
