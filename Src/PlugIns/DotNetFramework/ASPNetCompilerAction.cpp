@@ -1,5 +1,6 @@
 #include "PlugIns/DotNetFramework/ASPNetCompilerAction.h"
 
+#include "PlugIns/DotNetFramework/BasePages.h"
 #include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
@@ -75,6 +76,88 @@ void TASPNetCompilerAction::BeforeExecute(TCommandLine& line) {
 
 QString TASPNetCompilerAction::GetStartingDir(const QString&) {
   return ExpandOrFail(u"Starting Directory"_s, FStartingDirectory);
+}
+
+// Pages
+
+namespace {
+
+// Which of its names the application has, the page asks in two steps.
+class TASPNetCompilerFrame : public TDotNetToolBaseFrame {
+ public:
+  TASPNetCompilerFrame() : TDotNetToolBaseFrame("Compiler Options") {
+    const auto write = [this](TASPNetCompilerAction& action, const TVariant&) {
+      action.SetUsePathSpecifier(IsChecked("UseMetabase")   ? apMetabase
+                                 : IsChecked("UsePhysical") ? apVirtualPhysical
+                                                            : apVirtual);
+    };
+    Value<TASPNetCompilerAction>(
+        "UseMetabase", [](const auto& action) { return action.GetUsePathSpecifier() == apMetabase; }, write);
+    Value<TASPNetCompilerAction>(
+        "UsePhysical", [](const auto& action) { return action.GetUsePathSpecifier() == apVirtualPhysical; },
+        write);
+
+    Heading("Application");
+    Radio("UseMetabase", true, "Full IIS metabase path: (-m)");
+    Text("FullMetabasePath", "").EnabledWhen("UseMetabase", true);
+    Radio("UseMetabase", false, "IIS virtual path: (-v)");
+    Text("VirtualDirPath", "").EnabledWhen("UseMetabase", false);
+    Radio("UsePhysical", false, "Physical directory determined by IIS (default site)")
+        .EnabledWhen("UseMetabase", false);
+    Radio("UsePhysical", true, "Use physical directory: (-p)").EnabledWhen("UseMetabase", false);
+    Text("PhysicalDirPath", "")
+        .Button(SelectFolder("Select Physical Directory"))
+        .EnabledWhen("UsePhysical", true)
+        .EnabledWhen("UseMetabase", false);
+    Heading("Starting directory");
+    Text("StartingDirectory", "Starting directory:").Button(SelectFolder("Select Starting Directory"));
+  }
+};
+
+class TASPNetTargetFrame : public TPropertyPage {
+ public:
+  TASPNetTargetFrame() : TPropertyPage("Target") {
+    Value<TASPNetCompilerAction>(
+        "Rebuild", [](const auto& action) { return action.GetUseTargetDir() || action.GetFullRebuild(); },
+        [](auto& action, const TVariant& value) { action.SetFullRebuild(value.ToBoolean()); });
+
+    Heading("Target output directory");
+    Radio("UseTargetDir", false, "Compile the application in-place");
+    Radio("UseTargetDir", true, "Compile the application to target directory:").OnChange([this] {
+      SetValue("Rebuild", true);
+    });
+    Text("TargetDirPath", "").Button(SelectFolder("Select Target Directory")).EnabledWhen("UseTargetDir");
+    CheckBox("MakeUpdatable", "Create updatable application (-u)").EnabledWhen("UseTargetDir");
+    CheckBox("Overwrite", "Overwrite the target directory (-f)").EnabledWhen("UseTargetDir");
+    CheckBox("Debug", "Emit debug information (-d)").EnabledWhen("UseTargetDir");
+    CheckBox("Rebuild", "Fully rebuild target application (-c)").EnabledWhen("UseTargetDir", false);
+    CheckBox("FixedNames", "Use fixed names for compiled assemblies (-fixednames)")
+        .EnabledWhen("UseTargetDir");
+    CheckBox("ErrorStack", "Show error stack if fails to compile (-errorstack)");
+  }
+};
+
+class TASPNetStrongNameFrame : public TPropertyPage {
+ public:
+  TASPNetStrongNameFrame() : TPropertyPage("Strong Name") {
+    Heading("Create strong name assembly");
+    Radio("UseStrongName", snNone, "Do not sign assembly with strong name key");
+    Radio("UseStrongName", snKeyFile, "Use strong name key file: (-keyfile)");
+    Text("KeyFilePath", "").Button(OpenFile(AllFiles)).EnabledWhen("UseStrongName", snKeyFile);
+    Radio("UseStrongName", snKeyContainer, "Use strong name key container: (-keycontainer)");
+    Text("KeyContainerName", "").EnabledWhen("UseStrongName", snKeyContainer);
+    CheckBox("AllowPartiallyTrusted", "Allow partially trusted callers (-aptca)")
+        .EnabledWhen("UseStrongName", snKeyContainer);
+    CheckBox("DelaySigning", "Do not fully sign assembly at creation (-delaysign)")
+        .EnabledWhen("UseStrongName", snKeyContainer);
+  }
+};
+
+}  // namespace
+
+void RegisterASPNetCompiler(bool withPages) {
+  RegisterOfferedTool<TASPNetCompilerAction, TASPNetCompilerFrame, TASPNetTargetFrame,
+                      TASPNetStrongNameFrame>(u"ASPNETCOMPILER"_s, withPages);
 }
 
 }  // namespace Tarvo

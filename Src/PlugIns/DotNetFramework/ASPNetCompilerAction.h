@@ -44,4 +44,6 @@ class TASPNetCompilerAction : public TKQDotNetAction {
   QString FStartingDirectory;
 };
 
+void RegisterASPNetCompiler(bool withPages);
+
 }  // namespace Tarvo

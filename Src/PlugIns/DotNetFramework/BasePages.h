@@ -22,6 +22,13 @@ void RegisterTool(const QString& keywords = {}) {
   RegisterPages<T, TPages...>();
 }
 
+// For those that the package offers: they have a picture, and no pages in hosts without an editor.
+template <class T, class... TPages>
+void RegisterOfferedTool(const QString& picture, bool withPages) {
+  ActionService().RegisterAction<T>(u".Net Tools"_s, picture);
+  if (withPages) RegisterPages<T, TPages...>();
+}
+
 // Begins with the choice of the tool's version. Descendants add their own controls.
 class TDotNetToolBaseFrame : public TPropertyPage {
  public:

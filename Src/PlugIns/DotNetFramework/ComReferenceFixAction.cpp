@@ -2,6 +2,7 @@
 
 #include <QFileInfo>
 
+#include "PlugIns/DotNetFramework/BasePages.h"
 #include "PlugIns/DotNetFramework/XMLTextEditor.h"
 #include "Utils/ForHosts/MiniReg.h"
 #include "Utils/Objects/ClassTable.h"
@@ -148,5 +149,36 @@ void TKQDotNetComReferenceFixAction::FindVersion(TTypeLibrary& library) {
   if (current.isEmpty()) fail(u"Unable to determine current version of TypeLib..."_s);
   LogInfo(u"Found current version : "_s + current);
 }
+
+// Pages
+
+namespace {
+
+class TDotNetComRefFrame : public TPropertyPage {
+ public:
+  TDotNetComRefFrame() : TPropertyPage("Options") {
+    Text("ProjectFile", "Project file").Button(SelectProject);
+    Text("ReferenceName", "Reference name")
+        .Hint("should be as it appears in the references section in Visual Studio");
+    Text("ProgID", "ProgID").Hint("should be in the format Typlib.ClassName - e.g. Word.Document");
+  }
+
+ private:
+  // The kind of project that is there already stands first.
+  static std::optional<QString> SelectProject(const TPropertyPage& page, const QString& text) {
+    QStringList filters = {u"C# Project Files (*.csproj)|*.csproj"_s,
+                           u"VB.NET Project Files (*.vbproj)|*.vbproj"_s,
+                           u"J# Project Files (*.vjsproj)|*.vjsproj"_s};
+    const QString extension = LowerLetters(ExtractFileExt(text));
+    if (!extension.isEmpty())
+      std::ranges::stable_partition(filters,
+                                    [&](const QString& filter) { return filter.endsWith(extension); });
+    return OpenFile(filters.join(u'|').toUtf8(), "Select Project File")(page, text);
+  }
+};
+
+}  // namespace
+
+void RegisterComReferenceFix() { RegisterTool<TKQDotNetComReferenceFixAction, TDotNetComRefFrame>(); }
 
 }  // namespace Tarvo

@@ -25,4 +25,6 @@ class TKQDotNetComReferenceFixAction : public TKQAction {
   QString FProgID, FReferenceName, FProjectFile;
 };
 
+void RegisterComReferenceFix();
+
 }  // namespace Tarvo

@@ -1,6 +1,7 @@
 #include "PlugIns/DotNetFramework/GACActions.h"
 
 #include "PlugIns/DotNetFramework/AssemblyName.h"
+#include "PlugIns/DotNetFramework/BasePages.h"
 #include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
@@ -111,6 +112,106 @@ void TGACListAction::Describe(TClass<TGACListAction, TKQGACAction>& c) {
 bool TGACListAction::GetCommandLine(TCommandLine& line) {
   line.AddArgument(FDeleteDownloadCache ? u"/cdl"_s : u"/ldl"_s);
   return true;
+}
+
+// Pages
+
+namespace {
+
+constexpr char TextFiles[] = "Text Files (*.txt)|*.txt|All Files (*.*)|*.*";
+
+// What installing and uninstalling share.
+class TGACFrame : public TDotNetToolBaseFrame {
+ protected:
+  using TDotNetToolBaseFrame::TDotNetToolBaseFrame;
+
+  void AddReference(const char* label) {
+    CheckBox("ReferenceCount", label);
+    Text("RefScheme", "Scheme :").EnabledWhen("ReferenceCount");
+    Text("RefID", "ID :").EnabledWhen("ReferenceCount");
+    Text("RefDescription", "Description :").EnabledWhen("ReferenceCount");
+    Demand(
+        [this] {
+          return !IsChecked("ReferenceCount") ||
+                 !(GetText("RefScheme").isEmpty() || GetText("RefID").isEmpty() ||
+                   GetText("RefDescription").isEmpty());
+        },
+        "Scheme, ID, and Description are all required for reference counting.");
+  }
+};
+
+class TGACInstallFrame : public TGACFrame {
+ public:
+  TGACInstallFrame() : TGACFrame("GAC Install") {
+    Heading("Assembly");
+    Radio("UseListFile", false, "Assembly path (name of a file which contains an assembly manifest)");
+    Text("AssemblyPath", "")
+        .Button(OpenFile("Assemblies (*.dll, *.exe)|*.dll;*.exe|All Files (*.*)|*.*"))
+        .EnabledWhen("UseListFile", false)
+        .Required("Assembly Path is required.");
+    Radio("UseListFile", true, "Assembly list file");
+    Text("AssemblyListFile", "")
+        .Button(OpenFile(TextFiles))
+        .EnabledWhen("UseListFile", true)
+        .Required("Assembly Listfile is required.");
+    CheckBox("Force", "Force re-install (will overwrite an existing assembly with the same name)");
+    AddReference("Add reference count");
+  }
+};
+
+class TGACUninstallFrame : public TGACFrame {
+ public:
+  TGACUninstallFrame() : TGACFrame("GAC Uninstall") {
+    using enum TGACUninstallSource;
+    Value<TGACUninstallAction>(
+        "Source", [](const auto& action) { return qint32(action.GetSource()); },
+        [](auto& action, const TVariant& value) { action.SetSource(TGACUninstallSource(value.ToInt64())); });
+
+    Heading("Assembly");
+    Radio("Source", Name, "Assembly name");
+    Text("AssemblyName", "").EnabledWhen("Source", Name).Required("Assembly Name is required.");
+    Radio("Source", ListFile, "Assembly list file");
+    Text("AssemblyListFile", "")
+        .Button(OpenFile(TextFiles))
+        .EnabledWhen("Source", ListFile)
+        .Required("Assembly Listfile is required.");
+    Radio("Source", Path, "Assembly path");
+    Text("AssemblyPath", "")
+        .Button(OpenFile("Assembly Files (*.dll)|*.dll|All Files (*.*)|*.*"))
+        .EnabledWhen("Source", Path)
+        .Required("Assembly Path is required.");
+    CheckBox("Force", "Force uninstall (removes all references to the assembly)");
+    AddReference("Uninstall reference to assembly");
+  }
+};
+
+// Offers all frameworks, and takes any other version.
+class TGACListFrame : public TPropertyPage {
+ public:
+  TGACListFrame() : TPropertyPage("GAC Download Cache") {
+    Heading("SDK version");
+    Radio("OverrideSDKDefault", false, "Use default SDK version");
+    Radio("OverrideSDKDefault", true, "Use");
+    ComboBox("SDKVersion", "").Names(InstalledVersions).OnChange([this] {
+      SetValue("OverrideSDKDefault", true);
+    });
+    Heading("Action");
+    Radio("DeleteDownloadCache", false, "Lists the contents of the downloaded files cache");
+    Radio("DeleteDownloadCache", true, "Deletes the contents of the download cache");
+  }
+
+  void WriteActionData(TKQAction& action) override {
+    TPropertyPage::WriteActionData(action);
+    WriteShownVersion(action, GetText("SDKVersion"));
+  }
+};
+
+}  // namespace
+
+void RegisterGACActions(bool withPages) {
+  RegisterOfferedTool<TGACInstallAction, TGACInstallFrame>(u"GACINSTALL"_s, withPages);
+  RegisterOfferedTool<TGACUninstallAction, TGACUninstallFrame>(u"GACUNINSTALL"_s, withPages);
+  RegisterOfferedTool<TGACListAction, TGACListFrame>(u"GACLIST"_s, withPages);
 }
 
 }  // namespace Tarvo

@@ -64,4 +64,6 @@ class TGACListAction : public TKQGACAction {
   bool FDeleteDownloadCache = false;
 };
 
+void RegisterGACActions(bool withPages);
+
 }  // namespace Tarvo

@@ -1,5 +1,6 @@
 #include "PlugIns/DotNetFramework/MSILAssemblerAction.h"
 
+#include "PlugIns/DotNetFramework/BasePages.h"
 #include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
@@ -67,5 +68,64 @@ void TKQMSILAssemblerAction::BeforeExecute(TCommandLine& line) {
   TKQDotNetAction::BeforeExecute(line);
   LogInfo(u"Command line : ilasm "_s + line.GetAsLogString());
 }
+
+// Pages
+
+namespace {
+
+// Sources in the intermediate language.
+class TMSILAssemblerFrame : public TPropertyPage {
+ public:
+  TMSILAssemblerFrame() : TPropertyPage("Assembly Source") {
+    Value<TKQMSILAssemblerAction>(
+        "Sources", [](const auto& action) { return action.GetSourceFile(); },
+        [](auto& action, const TVariant& value) { action.SetSourceFile(Trim(value.ToText()).toString()); });
+    Lines("Sources", "Source file(s)")
+        .Hint("(Put each source file on a new line)")
+        .Add("Add file...", [this](const TPropertyPage& page, const QString&) {
+          const auto file = OpenFile("MSIL Source Files (*.il)|*.il|All Files (*.*)|*.*",
+                                     "Select Source File")(page, FLastFile);
+          if (file) FLastFile = *file;
+          return file;
+        });
+    Text("ResourceFile", "Resource file (optional):")
+        .Button(OpenFile("Resource Files (*.res)|*.res|All Files (*.*)|*.*", "Select Resource File"));
+    Text("OutputFile", "Output file (optional):")
+        .Button(SaveFile("Executables, DLL files (*.exe,*.dll)|*.exe;*.dll|All Files (*.*)|*.*",
+                         "Select Output File"));
+    Radio("BuildDLL", false, "Create executable file (/exe)");
+    Radio("BuildDLL", true, "Create DLL library file (/dll)");
+
+    Heading("Compiler options");
+    CheckBox("Debug", "Generate debug info (/debug)");
+    CheckBox("Quiet", "Suppress assembler progress output (/quiet)");
+    CheckBox("UseKey", "Sign with key (/key):");
+    Text("Key", "")
+        .Hint(
+            "(Specify a Key File name or a Key Source. If specifying a Key Source use the format "
+            "@SourceName.)")
+        .EnabledWhen("UseKey");
+
+    Heading("Directive overrides");
+    AddOverride("OverrideImageBase", "Override image base (/base)", "ImageBase");
+    AddOverride("OverrideFileAlignment", "Override alignment (/alignment)", "FileAlignment");
+    AddOverride("OverrideImageFlags", "Override image flags (/flags)", "ImageFlags");
+    AddOverride("OverrideImageSubsystem", "Override image subsytem (/subsystem)", "ImageSubsystem");
+  }
+
+ private:
+  void AddOverride(const char* use, const char* label, const char* number) {
+    CheckBox(use, label);
+    Number(number, "")
+        .Range(std::numeric_limits<int>::min(), std::numeric_limits<int>::max())
+        .EnabledWhen(use);
+  }
+
+  QString FLastFile;  // that was added
+};
+
+}  // namespace
+
+void RegisterMSILAssembler() { RegisterTool<TKQMSILAssemblerAction, TMSILAssemblerFrame>(); }
 
 }  // namespace Tarvo

@@ -31,4 +31,6 @@ class TKQMSILAssemblerAction : public TKQDotNetAction {
   bool FBuildDLL = false, FDebug = false, FQuiet = false;
 };
 
+void RegisterMSILAssembler();
+
 }  // namespace Tarvo

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "PlugIns/DotNetFramework/BasePages.h"
 #include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
@@ -90,5 +91,56 @@ void TKQMageAction::OnProcessOutput(const TStringList& lines) {
   FIsRefused = std::ranges::any_of(
       lines, [](const QString& line) { return line.contains(u"Unrecognized command line argument"); });
 }
+
+// Pages
+
+namespace {
+
+constexpr char Manifests[] = "Manifest Files (*.manifest)|*.manifest|All Files|*.*";
+
+class TKQMageActionFrame : public TDotNetToolBaseFrame {
+ public:
+  TKQMageActionFrame() : TDotNetToolBaseFrame("Mage Options") {
+    Text("ProjectPath", "Project path").Button(SelectFolder());
+    Text("ProjectName", "Project name");
+    Text("Version", "Project version");
+    DropDown("TargetProcessor", "Target processor").Choices({"msil", "x86", "ia64", "amd64"});
+    DropDown("TrustLevel", "Trust level").Choices({"Internet", "Intranet", "FullTrust"});
+    Heading("Manifest signing");
+    Text("Certificate", "Certificate path").Button(OpenFile("Certificate Files (*.pfx)|*.pfx|All Files|*.*"));
+    Password("CertPassword", "Certificate password");
+  }
+};
+
+class TKQMageModeFrame : public TPropertyPage {
+ public:
+  TKQMageModeFrame() : TPropertyPage("Manifest Options") {
+    Heading("Manifest options");
+    Radio("ManifestType", mmApplication, "Application manifest");
+    Text("ApplicationFilesPath", "Application files")
+        .Button(SelectFolder())
+        .EnabledWhen("ManifestType", mmApplication);
+    Text("AppToFile", "Filename (leave blank for default)")
+        .Button(SaveFile(Manifests))
+        .EnabledWhen("ManifestType", mmApplication);
+    Radio("ManifestType", mmDeployment, "Deployment manifest");
+    Text("AppManifestPath", "Application manifest path")
+        .Button(OpenFile(Manifests))
+        .EnabledWhen("ManifestType", mmDeployment);
+    Text("ProviderUrl", "Provider URL").EnabledWhen("ManifestType", mmDeployment);
+    CheckBox("InstallLocal", "Allow local install").EnabledWhen("ManifestType", mmDeployment);
+    Text("DeployToFile", "Filename (leave blank for default)")
+        .Button(SaveFile("Application Files (*.application)|*.application|All Files|*.*"))
+        .EnabledWhen("ManifestType", mmDeployment);
+    Radio("ManifestType", mmUpdate, "Update manifest");
+    Text("UpdateTarget", "Target manifest")
+        .Button(OpenFile("All Files|*.*"))
+        .EnabledWhen("ManifestType", mmUpdate);
+  }
+};
+
+}  // namespace
+
+void RegisterMage() { RegisterTool<TKQMageAction, TKQMageActionFrame, TKQMageModeFrame>(); }
 
 }  // namespace Tarvo

@@ -35,4 +35,6 @@ class TKQMageAction : public TKQDotNetAction {
   bool FIsRefused = false;  // the tool does not know a parameter
 };
 
+void RegisterMage();
+
 }  // namespace Tarvo

@@ -1,5 +1,6 @@
 #include "PlugIns/DotNetFramework/NGenActions.h"
 
+#include "PlugIns/DotNetFramework/BasePages.h"
 #include "Utils/Objects/ClassTable.h"
 #include "Utils/Strings.h"
 
@@ -87,6 +88,90 @@ void TKQNGen20InstallAction::AddQueue(TCommandLine& line) const {
 void TKQNGen20UpdateAction::Describe(TClass<TKQNGen20UpdateAction, TKQNGen20BaseAction>& c) {
   c.StoredAs("action.dotnet.ngen.update").Title("NGen 2.0 Update Native Images");
   c.HelpPage("Plugins\\DotNetNGenUpdate.html", 5140);
+}
+
+// Pages
+
+namespace {
+
+class TNGen20AssemblyFrame : public TDotNetToolBaseFrame {
+ public:
+  TNGen20AssemblyFrame() : TDotNetToolBaseFrame("Assembly") {
+    Heading("Assembly");
+    Radio("UseAssemblyName", false, "Specify assembly by file:");
+    Text("AssemblyPath", "")
+        .Button(OpenFile("Executables, Libraries (*.exe,*.dll)|*.exe;*.dll|All Files|*.*", "Select Assembly"))
+        .EnabledWhen("UseAssemblyName", false);
+    Radio("UseAssemblyName", true, "Specify an assembly in the global assembly cache:");
+    Lines("AssemblyName", "")
+        .Hint(
+            "(To select specific assembly properties, separate them with commas, ie: MyAssemblyName, "
+            "Version=2.1.0, processorArchitecture=MSIL)")
+        .EnabledWhen("UseAssemblyName", true);
+  }
+};
+
+// Only what is installed has a priority.
+class TNGen20OptionsFrame : public TPropertyPage {
+ public:
+  explicit TNGen20OptionsFrame(bool hasPriority = false) : TPropertyPage("Options") {
+    Heading("Scenarios");
+    CheckBox("Debug", "Generate images for use with a debugger (/Debug)");
+    CheckBox("Profile", "Generate images for use with a profiler (/Profile)");
+    CheckBox("NoDep", "Minimise the native image dependencies that are generated (/NoDependencies)");
+
+    Heading("Configuration");
+    AddConfiguration("UseExecConfig", "Configure using executable assembly (/ExeConfig:)", "ExeConfigPath",
+                     OpenFile("Executables|*.exe|All Files|*.*", "Select Executable"), "UseAppBase");
+    AddConfiguration("UseAppBase", "Configure using appbase directory (/AppBase:)", "AppBasePath",
+                     SelectFolder("Select App Base Directory"), "UseExecConfig");
+
+    Heading("Options");
+    CheckBox("Queued", "Queue for execution by the native image service (/queue)");
+    if (hasPriority)
+      DropDown("QueuePriority", "... with priority")
+          .Choices({{"1 (highest)", 1}, {"2", 2}, {"3 (lowest)", 3}});
+    CheckBox("Verbose", "Verbose execution (/verbose)");
+  }
+
+ private:
+  // One of the two is used at most. What is browsed for is used.
+  void AddConfiguration(const char* use, const char* label, const char* path, const TTextEditor& browse,
+                        const char* other) {
+    CheckBox(use, label).OnChange([=, this] {
+      if (IsChecked(use)) SetValue(other, false);
+    });
+    Text(path, "").Button([=, this](const TPropertyPage& page, const QString& text) {
+      const auto chosen = browse(page, text);
+      if (chosen) {
+        SetValue(use, true);
+        SetValue(other, false);
+      }
+      return chosen;
+    });
+  }
+};
+
+class TNGen20InstallOptionsFrame : public TNGen20OptionsFrame {
+ public:
+  TNGen20InstallOptionsFrame() : TNGen20OptionsFrame(true) {}
+};
+
+class TNGen20UpdateFrame : public TDotNetToolBaseFrame {
+ public:
+  TNGen20UpdateFrame() : TDotNetToolBaseFrame("Options") {
+    Heading("Options");
+    CheckBox("Queued", "Queue for execution by the native image service (/queue)");
+    CheckBox("Verbose", "Verbose execution (/verbose)");
+  }
+};
+
+}  // namespace
+
+void RegisterNGenActions() {
+  RegisterTool<TKQNGen20InstallAction, TNGen20AssemblyFrame, TNGen20InstallOptionsFrame>();
+  RegisterTool<TKQNGen20UninstallAction, TNGen20AssemblyFrame, TNGen20OptionsFrame>();
+  RegisterTool<TKQNGen20UpdateAction, TNGen20UpdateFrame>();
 }
 
 }  // namespace Tarvo

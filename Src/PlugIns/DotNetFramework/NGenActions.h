@@ -62,4 +62,6 @@ class TKQNGen20UpdateAction : public TKQNGen20BaseAction {
   QString GetNGenCommand() const override { return u"update"_s; }
 };
 
+void RegisterNGenActions();
+
 }  // namespace Tarvo

@@ -1,5 +1,6 @@
 #include "PlugIns/DotNetFramework/OptionsAction.h"
 
+#include "PlugIns/DotNetFramework/BasePages.h"
 #include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
@@ -45,6 +46,29 @@ void TASPIISRegGeneric::OnStdOutData(TKQProcess& process, const QString& text) {
 void TASPIISRegGeneric::OnStdErrData(TKQProcess& process, const QString& text) {
   TDotNetOptionsAction::OnStdErrData(process, text);
   FIsAccepted = false;
+}
+
+// Pages
+
+namespace {
+
+class TALGenericFrame : public TOptionsFrame {
+ public:
+  TALGenericFrame() : TOptionsFrame("Run AL.EXE", "AL.EXE command line options") {}
+};
+
+class TASPdotNetIISInstallFrame : public TOptionsFrame {
+ public:
+  TASPdotNetIISInstallFrame()
+      : TOptionsFrame("ASP .Net IIS Install", "ASPNET_REGIISS.EXE command line options") {}
+};
+
+}  // namespace
+
+void RegisterAL() { RegisterTool<TALGenericAL, TALGenericFrame>(); }
+
+void RegisterASPIISReg(bool withPages) {
+  RegisterOfferedTool<TASPIISRegGeneric, TASPdotNetIISInstallFrame>(u"RUNASPNETREGIIS"_s, withPages);
 }
 
 }  // namespace Tarvo

@@ -44,4 +44,7 @@ class TASPIISRegGeneric : public TDotNetOptionsAction {
   bool FIsAccepted = true;
 };
 
+void RegisterAL();
+void RegisterASPIISReg(bool withPages);
+
 }  // namespace Tarvo

@@ -1,5 +1,6 @@
 #include "PlugIns/DotNetFramework/RegAsmAction.h"
 
+#include "PlugIns/DotNetFramework/BasePages.h"
 #include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
@@ -50,6 +51,70 @@ bool TKQRegasmAction::GetCommandLine(TCommandLine& line) {
                      {FSilent, u"/silent"_s},
                      {FVerbose, u"/verbose"_s}});
   return true;
+}
+
+// Pages
+
+namespace {
+
+// Registering and unregistering have check boxes in common, which together are the mode.
+class TKQRegasmActionFrame : public TDotNetToolBaseFrame {
+ public:
+  TKQRegasmActionFrame() : TDotNetToolBaseFrame("Regasm Options") {
+    const auto write = [this](TKQRegasmAction& action, const TVariant&) {
+      action.SetRegAsmMode(IsChecked("Unregister")       ? asmUnregister
+                           : IsChecked("WritesRegFile")  ? asmGenerateRegFile
+                           : IsChecked("HasTypeLibrary") ? asmGenAndRegTLB
+                                                         : asmRegister);
+      action.SetUnregisterTlb(IsChecked("HasTypeLibrary"));
+    };
+    Value<TKQRegasmAction>(
+        "Unregister", [](const auto& action) { return action.GetRegAsmMode() == asmUnregister; }, write);
+    Value<TKQRegasmAction>(
+        "WritesRegFile", [](const auto& action) { return action.GetRegAsmMode() == asmGenerateRegFile; },
+        write);
+    Value<TKQRegasmAction>(
+        "HasTypeLibrary",
+        [](const auto& action) {
+          return action.GetRegAsmMode() == asmGenAndRegTLB ||
+                 (action.GetRegAsmMode() == asmUnregister && action.GetUnregisterTlb());
+        },
+        write);
+
+    Heading("RegAsm mode");
+    Radio("Unregister", false, "Register assembly");
+    Radio("Unregister", true, "Unregister assembly");
+    CheckBox("WritesRegFile", "Generate reg file (/reg):").EnabledWhen("Unregister", false).OnChange([this] {
+      if (IsChecked("WritesRegFile")) SetValue("HasTypeLibrary", false);
+    });
+    Text("GenRegFile", "").Button(SaveFile("Reg File (*.reg)|*.reg")).EnabledWhen("Unregister", false);
+    FTypeLibrary = &CheckBox("HasTypeLibrary", "").OnChange([this] {
+      if (IsChecked("HasTypeLibrary")) SetValue("WritesRegFile", false);
+    });
+    Text("ExportToTLB", "").Button(SaveFile("TypeLibrary File (*.tlb)|*.tlb"));
+    Heading("Assembly");
+    Text("AssemblyPath", "Assembly").Button(OpenFile(AssemblyFiles));
+    CheckBox("Codebase", "Create a codebase entry in the registry");
+    CheckBox("Registered", "Only refer to already registered type libraries");
+    CheckBox("NoLogo", "Suppres the Microsoft startup banner");
+    CheckBox("Silent", "Suppress success messages");
+    CheckBox("Verbose", "Verbose output");
+  }
+
+ protected:
+  void Update() override {
+    FTypeLibrary->SetLabel(IsChecked("Unregister") ? u"Unregister type library (/tlb):"_s
+                                                   : u"Generate and register type library (/tlb):"_s);
+  }
+
+ private:
+  TPageControl* FTypeLibrary;
+};
+
+}  // namespace
+
+void RegisterRegAsm(bool withPages) {
+  RegisterOfferedTool<TKQRegasmAction, TKQRegasmActionFrame>(u"RUNREGASM"_s, withPages);
 }
 
 }  // namespace Tarvo

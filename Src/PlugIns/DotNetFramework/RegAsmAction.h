@@ -30,4 +30,6 @@ class TKQRegasmAction : public TKQDotNetAction {
   bool FUnregisterTlb = false;
 };
 
+void RegisterRegAsm(bool withPages);
+
 }  // namespace Tarvo

@@ -1,5 +1,6 @@
 #include "PlugIns/DotNetFramework/RegSvcsAction.h"
 
+#include "PlugIns/DotNetFramework/BasePages.h"
 #include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
@@ -55,6 +56,51 @@ void TRegsvcsAction::BeforeExecute(TCommandLine& line) {
 
 QString TRegsvcsAction::GetStartingDir(const QString&) {
   return ExcludeTrailingPathDelimiter(ExtractFilePath(GetAssembly()));
+}
+
+// Pages
+
+namespace {
+
+class TRegSvcsFrame : public TPropertyPage {
+ public:
+  TRegSvcsFrame() : TPropertyPage("Regsvcs Options") {
+    Heading("RegSvcs mode");
+    Radio("CreateMode", raFindCreate, "Find or create COM+ application and register types (/fc)");
+    Radio("CreateMode", raFindExpect, "Find existing COM+ application and register types (/fc /exapp)");
+    Radio("CreateMode", raCreate, "Create new COM+ application and register types (/c)");
+    Radio("CreateMode", raUninstall, "Uninstall types (/u)");
+    Heading("Assembly");
+    Text("AssemblyFile", "Assembly")
+        .Button(OpenFile("DLL Files (*.dll)|*.dll|All Files (*.*)|*.*", "Select Assembly to Register"));
+    Heading("COM+ application options");
+    Text("AppName", "Application name (/appname):");
+    Text("AppRootDir", "Application root dir (/appdir):");
+    Text("PartitionName", "Partition name (/parname):");
+    CheckBox("NoReconfigure", "Do not reconfigure target application (/noreconfig)");
+    CheckBox("ComponentsOnly", "Configure components only (/componly)");
+    CheckBox("UseExistingTypeLibrary", "Use existing type library (/extlb)");
+    Heading("Type library file");
+    Text("TlbFileName", "Install specific type library (/tlb):").Button(SelectTypeLibrary);
+  }
+
+ private:
+  // One that stands beside the assembly is kept without its folder.
+  static std::optional<QString> SelectTypeLibrary(const TPropertyPage& page, const QString& text) {
+    const IStringExpand* const expander = page.GetExpander();
+    const QString assembly = page.GetText("AssemblyFile");
+    const QString folder = ExtractFilePath(expander ? expander->ExpandString(assembly, false) : assembly);
+    const auto file = OpenFile("TLB files (*.tlb)|*.tlb|All Files (*.*)|*.*", "Select Type Library File")(
+        page, text.isEmpty() ? folder : text);
+    if (!file || folder.isEmpty() || !file->startsWith(folder)) return file;
+    return file->mid(folder.size());
+  }
+};
+
+}  // namespace
+
+void RegisterRegSvcs(bool withPages) {
+  RegisterOfferedTool<TRegsvcsAction, TRegSvcsFrame, TDotNetToolGenericVersionFrame>(u"REGSVCS"_s, withPages);
 }
 
 }  // namespace Tarvo

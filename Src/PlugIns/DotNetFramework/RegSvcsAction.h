@@ -28,4 +28,6 @@ class TRegsvcsAction : public TKQDotNetAction {
   bool FComponentsOnly = false, FUseExistingTypeLibrary = false, FNoReconfigure = false, FQuietMode = false;
 };
 
+void RegisterRegSvcs(bool withPages);
+
 }  // namespace Tarvo

@@ -1,6 +1,7 @@
 #include "PlugIns/DotNetFramework/ResGenAction.h"
 
 #include "Actions/ValidationErrors.h"
+#include "PlugIns/DotNetFramework/BasePages.h"
 #include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
@@ -76,5 +77,59 @@ void TKQResGenAction::AddFiles(TCommandLine& line) {
 QString TKQResGenAction::GetStartingDir(const QString&) {
   return ExpandPath(u"WorkingDirectory"_s, FWorkingDirectory);
 }
+
+// Pages
+
+namespace {
+
+constexpr char ResourceFiles[] =
+    "Compatible Files (*.txt *.resources *.resx)|*.txt;*.resources;*.resx|All Files|*.*";
+
+class TResGenFrame : public TDotNetToolBaseFrame {
+ public:
+  TResGenFrame() : TDotNetToolBaseFrame("Resources") {
+    Heading("Resources");
+    Text("WorkingDirectory", "Working directory").Button(SelectFolder());
+    Text("OutputFile", "Output file")
+        .Hint("Ignored if using multiple input files")
+        .Button(SaveFile("Resources (*.resources)|*.resources|ResX Files (*.resx)|*.resx|"
+                         "Text Files (*.txt)|*.txt|All Files (*.*)|*.*"));
+    Text("TypeAssemblyFileName", "Type assembly").Button(OpenFile("Assemblies|*.dll;*.exe|All Files|*.*"));
+    CheckBox("CreateClassFile", "Create a strongly-typed resource class file").OnChange([this] {
+      if (GetText("ClassLanguage").isEmpty()) SetValue("ClassLanguage", u"C#"_s);
+    });
+    DropDown("ClassLanguage", "Language").Choices({"C#", "VisualBasic"}).EnabledWhen("CreateClassFile");
+    CheckBox("IsPublicClass", "Public Class").EnabledWhen("CreateClassFile");
+    Text("Namespace", "Namespace").EnabledWhen("CreateClassFile");
+    Text("StrongClassName", "Class").EnabledWhen("CreateClassFile");
+    Text("ClassFileName", "File").Button(SaveFile(ResourceFiles)).EnabledWhen("CreateClassFile");
+  }
+};
+
+class TResGenInputFrame : public TPropertyPage {
+ public:
+  TResGenInputFrame() : TPropertyPage("Input Files") {
+    Heading("Input files");
+    Note("Multiple input file support only available when using SDK versions above 2.0.");
+    Entry("InputFiles", "Input file").Button(OpenFile(ResourceFiles));
+    List("InputFiles", "Input files").Add("Add...", OpenFiles(ResourceFiles));
+    Button("Clear", [this] { SetValue("InputFiles", QString()); });
+  }
+
+  // What was typed without being added counts as well.
+  void WriteActionData(TKQAction& action) override {
+    if (const QString typed = GetText("NewInputFiles"); !typed.isEmpty()) {
+      TStringList files = TStringList::FromText(GetText("InputFiles"));
+      files.push_back(typed);
+      SetValue("InputFiles", files.GetText());
+      SetValue("NewInputFiles", QString());
+    }
+    TPropertyPage::WriteActionData(action);
+  }
+};
+
+}  // namespace
+
+void RegisterResGen() { RegisterTool<TKQResGenAction, TResGenFrame, TResGenInputFrame>(); }
 
 }  // namespace Tarvo

@@ -28,4 +28,6 @@ class TKQResGenAction : public TKQDotNetAction {
   QString FTypeAssemblyFileName, FWorkingDirectory;
 };
 
+void RegisterResGen();
+
 }  // namespace Tarvo

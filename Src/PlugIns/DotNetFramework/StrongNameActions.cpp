@@ -2,6 +2,7 @@
 
 #include <QFileInfo>
 
+#include "PlugIns/DotNetFramework/BasePages.h"
 #include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
@@ -154,6 +155,94 @@ bool TSNResignAssembly::GetCommandLine(TCommandLine& line) {
 
 void TSNGenericSN::Describe(TClass<TSNGenericSN, TDotNetOptionsAction>& c) {
   c.StoredAs("action.dotnet.sn.execute").Title("Run SN.EXE").HelpPage("Plugins\\DotNetRunSN.html", 2740);
+}
+
+// Pages
+
+namespace {
+
+constexpr char KeyFiles[] = "Key File (*.snk)|*.snk";
+
+class TSNGenerateKeyPairFrame : public TDotNetToolBaseFrame {
+ public:
+  TSNGenerateKeyPairFrame() : TDotNetToolBaseFrame("Generate Key Pair") {
+    Heading("Output file");
+    Text("OutputFile", "Output file")
+        .Button([](const TPropertyPage& page, const QString& text) {
+          return SaveFile(KeyFiles)(page, text.isEmpty() ? u"keypair.snk"_s : text);
+        })
+        .Required("Output file cannot be blank");
+  }
+};
+
+class TSNVerifySNFrame : public TDotNetToolBaseFrame {
+ public:
+  TSNVerifySNFrame() : TDotNetToolBaseFrame("Verify Strong Name") {
+    Heading("Options");
+    CheckBox("Force", "Force");
+    CheckBox("FailIfValid", "Fail if valid strong name");
+    Heading("Assembly");
+    Text("Assembly", "Assembly").Button(OpenFile(AssemblyFiles));
+  }
+};
+
+class TSNInstallKeyPairFrame : public TDotNetToolBaseFrame {
+ public:
+  TSNInstallKeyPairFrame() : TDotNetToolBaseFrame("Install Key Pair") {
+    Heading("Options");
+    Text("KeyFile", "Key file:").Button(OpenFile(KeyFiles));
+    Text("ContainerFile", "Container:").Button(OpenFile());
+  }
+};
+
+class TSNExtractKeyFrame : public TDotNetToolBaseFrame {
+ public:
+  TSNExtractKeyFrame() : TDotNetToolBaseFrame("Extract Public Key") {
+    Heading("Input file");
+    Radio("ExtractFromType", extractFromKeyFile, "Extract the public key from a key file");
+    Text("FromKeyFile", "").Button(OpenFile(KeyFiles)).EnabledWhen("ExtractFromType", extractFromKeyFile);
+    Radio("ExtractFromType", extractFromAssembly, "Extract the public key from an assembly");
+    Text("FromAssembly", "")
+        .Button(OpenFile(AssemblyFiles))
+        .EnabledWhen("ExtractFromType", extractFromAssembly);
+    Radio("ExtractFromType", extractFromContainer, "Extract the public key from a container");
+    Text("FromContainer", "").EnabledWhen("ExtractFromType", extractFromContainer);
+    Heading("Output");
+    Radio("ExtractToType", extractToKeyFile, "Output to key file");
+    Text("ToKeyFile", "").Button(SaveFile(KeyFiles)).EnabledWhen("ExtractToType", extractToKeyFile);
+    Radio("ExtractToType", extractToCSV, "Output to CSV");
+    Text("ToCSV", "").Button(SaveFile("CSV Files (*.csv)|*.csv")).EnabledWhen("ExtractToType", extractToCSV);
+    Radio("ExtractToType", extractToClipboard, "Output to clipboard as CSV");
+  }
+};
+
+class TSNResignFrame : public TDotNetToolBaseFrame {
+ public:
+  TSNResignFrame() : TDotNetToolBaseFrame("Re-sign Assembly") {
+    Heading("Assembly");
+    Text("Assembly", "Assembly").Button(OpenFile(AssemblyFiles));
+    Heading("Key");
+    Radio("UseKeyFile", true, "Key file");
+    Text("KeyFile", "").Button(OpenFile(KeyFiles)).EnabledWhen("UseKeyFile", true);
+    Radio("UseKeyFile", false, "Container");
+    Text("Container", "").EnabledWhen("UseKeyFile", false);
+  }
+};
+
+class TSNGenericFrame : public TOptionsFrame {
+ public:
+  TSNGenericFrame() : TOptionsFrame("Run SN.EXE", "SN.EXE command line options") {}
+};
+
+}  // namespace
+
+void RegisterStrongNameActions() {
+  RegisterTool<TSNGenerateKeyPair, TSNGenerateKeyPairFrame>();
+  RegisterTool<TSNVerifyAssembly, TSNVerifySNFrame>();
+  RegisterTool<TSNInstallKeyPair, TSNInstallKeyPairFrame>();
+  RegisterTool<TSNExtractPublicKey, TSNExtractKeyFrame>();
+  RegisterTool<TSNResignAssembly, TSNResignFrame>();
+  RegisterTool<TSNGenericSN, TSNGenericFrame>();
 }
 
 }  // namespace Tarvo

@@ -94,4 +94,6 @@ class TSNGenericSN : public TDotNetOptionsAction {
   QString GetFolderName() const override { return u"Starting directory"_s; }
 };
 
+void RegisterStrongNameActions();
+
 }  // namespace Tarvo

@@ -1,5 +1,6 @@
 #include "PlugIns/DotNetFramework/TypeLibraryActions.h"
 
+#include "PlugIns/DotNetFramework/BasePages.h"
 #include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
@@ -92,6 +93,84 @@ bool TTLBImportAction::GetCommandLine(TCommandLine& line) {
                      {FSysArray, u"/sysarray"_s},
                      {FStrictRef, u"/strictref"_s}});
   return true;
+}
+
+// Pages
+
+namespace {
+
+class TTLBExportFrame : public TDotNetToolBaseFrame {
+ public:
+  TTLBExportFrame() : TDotNetToolBaseFrame("TLB Export Options") {
+    Heading("Files");
+    Text("AssemblyName", "Assembly").Button(OpenFile(AssemblyFiles));
+    Text("OutputFile", "Type library output file").Button(SaveFile("TypeLibrary Files (*.tlb)|*.tlb"));
+    Text("NamesCaseFile", "Capitalization file")
+        .Button(OpenFile("Capitalization File (*.txt)|*.txt|All Files|*.*"));
+    Heading("Options");
+    CheckBox("NoLogo", "Don't display Logo");
+    CheckBox("Silent", "Don't display success messages");
+  }
+};
+
+class TTLBImportFrame : public TDotNetToolBaseFrame {
+ public:
+  TTLBImportFrame() : TDotNetToolBaseFrame("Files && Options") {
+    Heading("Files");
+    Text("TypeLibraryName", "Type library name")
+        .Button(OpenFile("TLB & DLL Files (*.tlb;*.dll)|*.tlb;*.dll|TLB Files (*.tlb)|*.tlb|"
+                         "DLL Files (*.dll)|*.dll|All Files|*.*"));
+    Text("ResourceID", "Resource ID");
+    Text("AssemblyOutFile", "Assembly output file")
+        .Button(SaveFile("Assemblies (*.dll, *.exe)|*.dll;*.exe|All Files|*.*"));
+    Heading("Options");
+    Text("Namespace", "Namespace");
+    Text("AsmVersion", "Version number of assembly");
+    CheckBox("AllowUnsafe", "Produce interfaces without runtime security checks (/unsafe)");
+    CheckBox("Primary", "Produce a primary interop assembly (/primary)");
+    CheckBox("SysArray", "Import SAFEARRAY as System.Array (/sysarray)");
+    CheckBox("Transform",
+             "Apply the [out, retval] parameter transformation to methods of disp only interfaces");
+  }
+};
+
+class TTLBImportSNFrame : public TPropertyPage {
+ public:
+  TTLBImportSNFrame() : TPropertyPage("Strong Name") {
+    constexpr char Files[] = "Key File (*.snk)|*.snk|All Files|*.*";
+    Heading("Strong name");
+    Text("PublicKeyFile", "Public key file").Button(OpenFile(Files));
+    Text("KeyFile", "Key file").Button(OpenFile(Files));
+    Text("KeyContainer", "Key container");
+    CheckBox("DelaySign", "Delay sign");
+  }
+};
+
+class TTLBImportReferencesFrame : public TPropertyPage {
+ public:
+  TTLBImportReferencesFrame() : TPropertyPage("References") {
+    CheckBox("StrictRef", "Only use assemblies specified here");
+    Lines("References", "References");
+    Entry("References", "Reference").Button(OpenFile("Assemblies (*.dll, *.exe)|*.dll;*.exe"));
+  }
+};
+
+class TTLBImpLoggingFrame : public TPropertyPage {
+ public:
+  TTLBImpLoggingFrame() : TPropertyPage("Logging") {
+    Heading("Logging options");
+    CheckBox("NoLogo", "Supress logo (/nologo)");
+    CheckBox("Silent", "Suppress all output except errors (/silent)");
+    CheckBox("Verbose", "Display extra information (/verbose)");
+  }
+};
+
+}  // namespace
+
+void RegisterTypeLibraryActions() {
+  RegisterTool<TTLBExportAction, TTLBExportFrame>();
+  RegisterTool<TTLBImportAction, TTLBImportFrame, TTLBImportSNFrame, TTLBImportReferencesFrame,
+               TTLBImpLoggingFrame>();
 }
 
 }  // namespace Tarvo

@@ -41,4 +41,6 @@ class TTLBImportAction : public TKQDotNetAction {
   bool FPrimary = false, FSysArray = false, FTransform = false, FStrictRef = false;
 };
 
+void RegisterTypeLibraryActions();
+
 }  // namespace Tarvo

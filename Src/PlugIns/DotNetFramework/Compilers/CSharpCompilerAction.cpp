@@ -1,5 +1,6 @@
 #include "PlugIns/DotNetFramework/Compilers/CSharpCompilerAction.h"
 
+#include "PlugIns/DotNetFramework/Compilers/CompilerPages.h"
 #include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
@@ -47,6 +48,67 @@ void TKQCustomCSharpCompilerAction::GenerateResponseFile(TStringList& lines) con
   AddFiles(lines, u"/win32icon:"_s, ExpandFiles(u"Icons"_s, Icon));
   AddFiles(lines, u"/win32res:"_s, ExpandFiles(u"Win32 Resources"_s, Win32Resources));
   TKQManagedCompilerAction::GenerateResponseFile(lines);
+}
+
+// Pages
+
+namespace {
+
+class TCSharpCompilerMainFrame : public TCompilerMainFrame {
+ public:
+  TCSharpCompilerMainFrame() : TCompilerMainFrame("", "Optional - blank = All subdirectories", "eg. *.cs") {
+    Heading("Documentation");
+    Text("DocFile", "Documentation file").Button(SaveFile("XML Files (*.xml)|*.xml|All Files (*.*)|*.*"));
+  }
+};
+
+class TCSharpCompilerDebuggingFrame : public TCompilerPage {
+ public:
+  TCSharpCompilerDebuggingFrame() : TCompilerPage("Debugging") {
+    CheckBox("Checked", "Check integer arithmetic at run time");
+    DebugInformation();
+    CheckBox("FullPaths", "Specify the absolute path to the file in compiler output");
+    WarningLevel();
+    Warnings();
+  }
+};
+
+class TCSharpCompilerAssembliesFrame : public TCompilerPage {
+ public:
+  TCSharpCompilerAssembliesFrame() : TCompilerPage("Assemblies") {
+    CheckBox("NoSTDLib", "Do not import standard library (mscorlib.dll)");
+    Modules();
+    References();
+  }
+};
+
+class TCSharpCompilerOptionsFrame : public TCompilerPage {
+ public:
+  TCSharpCompilerOptionsFrame() : TCompilerPage("Options") {
+    DropDown("FileAlign", "File alignment").Choices({"Default", "512", "1024", "2048", "4096", "8192"});
+    Options();
+    CodePage();
+    CheckBox("Incremental", "Enable incremental compilation");
+    CheckBox("NoConfig", "Do not compile with the csc.rsp file (/noconfig)");
+    CheckBox("CompileUnsafe", "Enable unsafe mode");
+  }
+};
+
+class TCSharpCompilerResourcesFrame : public TCompilerPage {
+ public:
+  TCSharpCompilerResourcesFrame() : TCompilerPage("Resources") {
+    Resources();
+    Text("Icon", "Icons").Button(EditFiles("Insert ico file into output file", "Add Icons", u',', "*.ico"));
+    Text("Win32Resources", "Win32 resources")
+        .Button(EditFiles("Insert Resource Files into output file", "Resource Files", u',', "*.res"));
+  }
+};
+
+}  // namespace
+
+void RegisterCSharpCompiler() {
+  RegisterTool<TKQCSharpCompilerAction, TCSharpCompilerMainFrame, TCSharpCompilerDebuggingFrame,
+               TCSharpCompilerAssembliesFrame, TCSharpCompilerOptionsFrame, TCSharpCompilerResourcesFrame>();
 }
 
 }  // namespace Tarvo

@@ -32,4 +32,6 @@ class TKQCSharpCompilerAction : public TKQCustomCSharpCompilerAction {
   static void Describe(TClass<TKQCSharpCompilerAction, TKQCustomCSharpCompilerAction>& c);
 };
 
+void RegisterCSharpCompiler();
+
 }  // namespace Tarvo

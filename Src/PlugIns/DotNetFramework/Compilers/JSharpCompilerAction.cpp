@@ -1,5 +1,6 @@
 #include "PlugIns/DotNetFramework/Compilers/JSharpCompilerAction.h"
 
+#include "PlugIns/DotNetFramework/Compilers/CompilerPages.h"
 #include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
@@ -32,6 +33,59 @@ void TKQCustomJSharpCompilerAction::GenerateResponseFile(TStringList& lines) con
   AddIfSet(lines, u"/lib:"_s, ToHostPath(ExpandOrFail(u"Library Locations"_s, LibLocations)));
   AddFiles(lines, u"/win32res:"_s, ExpandFiles(u"Win32 Resources"_s, Win32Resources));
   TKQManagedCompilerAction::GenerateResponseFile(lines);
+}
+
+// Pages
+
+namespace {
+
+class TJSharpCompilerMainFrame : public TCompilerMainFrame {
+ public:
+  TJSharpCompilerMainFrame()
+      : TCompilerMainFrame("(eg. *.jsl or MyFile.jsl, separate multiple files with a semicolon)",
+                           "Optional - eg. dir1\\dir2\\", "eg. *.jsl") {}
+};
+
+class TJSharpCompilerDebuggingFrame : public TCompilerPage {
+ public:
+  TJSharpCompilerDebuggingFrame() : TCompilerPage("Debugging") {
+    DebugInformation();
+    WarningLevel();
+    Warnings();
+  }
+};
+
+class TJSharpCompilerAssembliesFrame : public TCompilerPage {
+ public:
+  TJSharpCompilerAssembliesFrame() : TCompilerPage("Assemblies") {
+    CheckBox("SecureScoping", "Make package-scoped members internal to the assembly");
+    References();
+  }
+};
+
+class TJSharpCompilerOptionsFrame : public TCompilerPage {
+ public:
+  TJSharpCompilerOptionsFrame() : TCompilerPage("Options") {
+    Options();
+    CodePage();
+    CheckBox("DisableLangExt", "Disable language extensions");
+    Grid("JCPA", "Namespaces of packages").Titles("Package", "Namespace");
+  }
+};
+
+class TJSharpCompilerResourcesFrame : public TCompilerPage {
+ public:
+  TJSharpCompilerResourcesFrame() : TCompilerPage("Resources") {
+    Resources();
+    Text("Win32Resources", "Win32 resources").Button(OpenFile(Win32Files));
+  }
+};
+
+}  // namespace
+
+void RegisterJSharpCompiler() {
+  RegisterTool<TKQJSharpCompilerAction, TJSharpCompilerMainFrame, TJSharpCompilerDebuggingFrame,
+               TJSharpCompilerAssembliesFrame, TJSharpCompilerOptionsFrame, TJSharpCompilerResourcesFrame>();
 }
 
 }  // namespace Tarvo

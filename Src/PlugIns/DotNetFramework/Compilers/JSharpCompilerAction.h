@@ -26,4 +26,6 @@ class TKQJSharpCompilerAction : public TKQCustomJSharpCompilerAction {
   static void Describe(TClass<TKQJSharpCompilerAction, TKQCustomJSharpCompilerAction>& c);
 };
 
+void RegisterJSharpCompiler();
+
 }  // namespace Tarvo

@@ -74,4 +74,6 @@ class TKQBorlandCSBuilderProjCompilerAction : public TProjectCompilerAction<TKQC
   QString DetectNameSpace(const QString& sourceFile) const override;
 };
 
+void RegisterProjectCompilers();
+
 }  // namespace Tarvo

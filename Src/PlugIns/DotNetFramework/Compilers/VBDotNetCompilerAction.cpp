@@ -1,5 +1,6 @@
 #include "PlugIns/DotNetFramework/Compilers/VBDotNetCompilerAction.h"
 
+#include "PlugIns/DotNetFramework/Compilers/CompilerPages.h"
 #include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
@@ -49,6 +50,80 @@ void TKQCustomVBDotNetCompilerAction::GenerateResponseFile(TStringList& lines) c
   AddFiles(lines, u"/win32icon:"_s, ExpandFiles(u"Icons"_s, Icon));
   AddFiles(lines, u"/win32resource:"_s, ExpandFiles(u"Win32 Resources"_s, Win32Resources));
   TKQManagedCompilerAction::GenerateResponseFile(lines);
+}
+
+// Pages
+
+namespace {
+
+class TVBDOTNETCompilerMainFrame : public TCompilerMainFrame {
+ public:
+  TVBDOTNETCompilerMainFrame()
+      : TCompilerMainFrame("(eg. *.vb or MyFile.vb, separate multiple files with a semicolon)",
+                           "Optional - eg. dir1\\dir2\\", "eg. *.vb") {
+    CheckBox("TargetCF", "Target the .NET Compact Framework");
+  }
+};
+
+class TVBDotNetCompilerAssembliesFrame : public TCompilerPage {
+ public:
+  TVBDotNetCompilerAssembliesFrame() : TCompilerPage("Assemblies") {
+    Modules();
+    References();
+    Text("Imports", "Import namespaces")
+        .Button(EditPath({.Caption = u"Edit Namespaces Import"_s,
+                          .Title = u"Namespaces"_s,
+                          .Separator = u',',
+                          .IsFreeText = true}));
+    Heading("Strong name");
+    CheckBox("DelaySign", "Partially sign the assembly (/delaysign)");
+    Text("KeyContainer", "Key container").Button(OpenFile());
+    Text("KeyFile", "Key file").Button(OpenFile());
+  }
+};
+
+class TVBDotNetDebuggingFrame : public TCompilerPage {
+ public:
+  TVBDotNetDebuggingFrame() : TCompilerPage("Debugging") {
+    CheckBox("Quiet", "Prevent compiler from displaying code for syntax-related errors and warnings");
+    DebugInformation();
+    CheckBox("RemoveIntChecks", "Disable interger overflow checking");
+    Warnings();
+  }
+};
+
+class TVBDotNetCompilerOptionsFrame : public TCompilerPage {
+ public:
+  TVBDotNetCompilerOptionsFrame() : TCompilerPage("Options") {
+    Options("(For compiling an .exe with more than one Sub Main procedure)");
+    Text("SDKPath", "SDK path (location of mscorlib.dll and microsoft.visualbasic.dll)")
+        .Button(SelectFolder("Select the SDK directory"));
+    Text("RootNameSpace", "Root namespace");
+    CheckBox("Verbose", "Output extra information during compilation");
+  }
+};
+
+class TVBDotNetCompilerResourcesFrame : public TCompilerPage {
+ public:
+  TVBDotNetCompilerResourcesFrame() : TCompilerPage("Resources && Language") {
+    Heading("Resources");
+    Resources();
+    Text("Icon", "Icon").Button(OpenFile("Icon Files (*.ico)|*.ico|All Files (*.*)|*.*"));
+    Text("Win32Resources", "Win32 resources").Button(OpenFile(Win32Files));
+    Heading("Language");
+    CheckBox("OptionExplicit", "Require explicit declaration of variables");
+    CheckBox("OptionStrict", "Enforce strict type sematics");
+    DropDown("OptionCompare", "String comparison")
+        .Choices({"Binary (default)", "Use Locale-specific text semantics"});
+  }
+};
+
+}  // namespace
+
+void RegisterVBDotNetCompiler() {
+  RegisterTool<TKQVBDotNetCompilerAction, TVBDOTNETCompilerMainFrame, TVBDotNetCompilerAssembliesFrame,
+               TVBDotNetDebuggingFrame, TVBDotNetCompilerOptionsFrame, TVBDotNetCompilerResourcesFrame>(
+      u"Visual Basic"_s);
 }
 
 }  // namespace Tarvo

@@ -30,4 +30,6 @@ class TKQVBDotNetCompilerAction : public TKQCustomVBDotNetCompilerAction {
   static void Describe(TClass<TKQVBDotNetCompilerAction, TKQCustomVBDotNetCompilerAction>& c);
 };
 
+void RegisterVBDotNetCompiler();
+
 }  // namespace Tarvo

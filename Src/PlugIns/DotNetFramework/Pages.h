@@ -1,7 +1,0 @@
-#pragma once
-
-namespace Tarvo {
-
-void RegisterDotNetPages();
-
-}  // namespace Tarvo
