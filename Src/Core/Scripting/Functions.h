@@ -1,4 +1,5 @@
-// What all scripts can call without naming an object.
+// What scripts in VBScript and JavaScript can call without naming an object. Those in Python and PowerShell use
+// the modules of their language, and know of the engine what Managed/ManagedEngine.h says.
 #pragma once
 
 #include <memory>
@@ -32,7 +33,7 @@ class TScriptFunctions : public TObject {
   TKQAction* const FAction;
 };
 
-// The functions of all languages. The class table has their names and parameters.
+// What both languages have. The class table has the names and parameters.
 class TGlobalScriptFunctionsWrapper : public TScriptFunctions {
  public:
   static void Describe(TClass<TGlobalScriptFunctionsWrapper, TScriptFunctions>& c);

@@ -9,12 +9,13 @@ namespace Tarvo {
 
 class TScriptContext;
 
-// What a script sees beside its language, as the members of one object. Where two things have one name, the
-// first of these counts: an item, a registered constant, a variable of its owner, a global function, a global
-// object. Constants can also be had from the object ORConstants.
+// What a script in VBScript or JavaScript sees beside its language, as the members of one object. Where two
+// things have one name, the first of these counts: an item, a registered constant, a variable of its owner, a
+// global function, a global object. Constants can also be had from the object ORConstants. For Python and
+// PowerShell, see Managed/ManagedEngine.h.
 class TTarvoActiveScriptSite : public IDispatch {
  public:
-  // The context and the action are those of the functions that every script has.
+  // The context and the action are those of the global functions.
   explicit TTarvoActiveScriptSite(const std::shared_ptr<TScriptContext>& context,
                                   TKQAction* action = nullptr);
 

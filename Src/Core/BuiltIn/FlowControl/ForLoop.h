@@ -4,7 +4,15 @@
 
 namespace Tarvo {
 
-// Counts from one number to another. The children may set the loop variable, and so the number that follows.
+// Counts from one number to another, and runs its children for each:
+//
+//   For [N] = [1] To [3]               1, 2 and 3; afterwards, N is 4
+//   For [N] = [3] To [1] Step [-1]     3, 2 and 1
+//   For [N] = [3] To [1]               not once, which only fails with "Fail if no iterations"
+//   For [N] = [1] To [3] Step [0]      always 1, until an Exit Loop
+//
+// The children may set N, and so the number that follows. Variables in place of To and Step are read again
+// after each turn; one that is not defined makes the loop fail, and so does a child that fails.
 class TKQForLoop : public TKQBaseIterator {
  public:
   static void Describe(TClass<TKQForLoop, TKQBaseIterator>& c);
