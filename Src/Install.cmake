@@ -15,6 +15,7 @@ endforeach()
 install(TARGETS Tarvo.Core EXPORT TarvoTargets LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR}
         INCLUDES DESTINATION ${HEADERS} ${HEADERS}/Core ${HEADERS}/Libraries)
 install(DIRECTORY Src/Core Src/Libraries Src/Platform DESTINATION ${HEADERS} FILES_MATCHING PATTERN *.h)
+install(FILES Src/Core/Images/LICENSE DESTINATION ${CMAKE_INSTALL_DOCDIR} RENAME LICENSE.images)
 
 install(EXPORT TarvoTargets DESTINATION ${PACKAGE})
 write_basic_package_version_file(TarvoConfigVersion.cmake COMPATIBILITY ExactVersion)
