@@ -142,6 +142,7 @@ class TClassInfo {
   const QString& GetTitle() const { return FTitle; }
   std::span<const QString> GetStoredAliases() const { return FStoredAliases; }
   std::span<const QString> GetFormerNames() const { return FFormerNames; }
+  const QString& GetHelp() const { return FHelp; }  // what it does, in one sentence
   const QString& GetHelpPage() const { return FHelpPage; }
   int GetHelpTopic() const { return FHelpTopic; }  // -1: none
   const TClassInfo* GetBase() const { return FBase; }
@@ -183,7 +184,7 @@ class TClassInfo {
   void AddToSection(const QString& heading, const TPropertyInfo* property);
   void Finish();
 
-  QString FName, FStoredName, FTitle, FHelpPage;
+  QString FName, FStoredName, FTitle, FHelp, FHelpPage;
   int FHelpTopic = -1;
   std::vector<QString> FStoredAliases, FFormerNames;
   const TClassInfo* FBase;

@@ -301,6 +301,12 @@ TClass<T, Base>& TClass<T, Base>::Title(const char* title) {
 }
 
 template <class T, class Base>
+TClass<T, Base>& TClass<T, Base>::Help(const char* text) {
+  FInfo.FHelp = QString::fromUtf8(text);
+  return *this;
+}
+
+template <class T, class Base>
 TClass<T, Base>& TClass<T, Base>::HelpPage(const char* file, int topic) {
   FInfo.FHelpPage = QString::fromLatin1(file);
   FInfo.FHelpTopic = topic;

@@ -153,6 +153,7 @@ class TClass {
   TClass& AlsoStoredAs(const char* name);  // a further name that is read
   TClass& FormerClass(const char* name);   // an old class name in files of the older dialect
   TClass& Title(const char* title);        // the name that people see
+  TClass& Help(const char* text);          // one sentence on what it does
   TClass& HelpPage(const char* file, int topic = -1);
 
   // In editors, the properties that follow stand under a heading of their own, until the next one. Without a
