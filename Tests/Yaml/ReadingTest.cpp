@@ -100,6 +100,7 @@ TEST(YamlReading, FollowsColumns) {
       {u"\"a\":1"_s, u"{\"a\":1}"_s},
       {u"? long key\n: value\n? other\nshort: 1"_s, u"{\"long key\":\"value\",\"other\":null,\"short\":1}"_s},
       {u"? A\n? a\n? b\n: 1"_s, u"{\"A\":null,\"a\":null,\"b\":1}"_s},
+      {u"- &a:\n  b: 1"_s, u"[{\"~\":null,\"b\":1}]"_s},  // the anchor of a key that is null
       {u"a: !!str\nb: &x\nc: *x"_s, u"{\"a\":\"\",\"b\":null,\"c\":null}"_s},
       {u"a: 1\r\nb:\r\n  c: 2\r\n"_s, u"{\"a\":1,\"b\":{\"c\":2}}"_s},
       {u"a: 1\rb:\r  c: 2\r"_s, u"{\"a\":1,\"b\":{\"c\":2}}"_s}};
@@ -111,10 +112,10 @@ TEST(YamlReading, FoldsTextsOverSeveralLines) {
       {u"a: one\n  two\n\n  three\nb: 1"_s, u"{\"a\":\"one two\\nthree\",\"b\":1}"_s},
       {u"\"one \n  two\\\n  \\ three\n\n four\\t\n five\""_s, u"\"one two three\\nfour\\t five\""_s},
       {u"'it''s\n\n\n  \\n'"_s, u"\"it's\\n\\n\\\\n\""_s},
-      {u"a: |\n  x\n   y\n\n  z\n\n\nb: 1"_s, u"{\"a\":\"x\\r\\n y\\r\\n\\r\\nz\\r\\n\",\"b\":1}"_s},
-      {u"a: >\n  x\n  y\n\n  z\n    code\n  end\n"_s, u"{\"a\":\"x y\\r\\nz\\r\\n  code\\r\\nend\\r\\n\"}"_s},
-      {u"- |+ # comment\n x\n\n\n- |-\n\n y\n\n- >2\n    z\n"_s,
-       u"[\"x\\r\\n\\r\\n\\r\\n\",\"\\r\\ny\",\"  z\\r\\n\"]"_s},
+      {u"a: |\n  x\n   y\n\n  z\n\n\nb: 1"_s, u"{\"a\":\"x\\n y\\n\\nz\\n\",\"b\":1}"_s},
+      {u"a: >\n  x\n  y\n\n  z\n    code\n  end\n"_s, u"{\"a\":\"x y\\nz\\n  code\\nend\\n\"}"_s},
+      {u"- |+ # comment\n x\n\n\n- |-\n\n y\n\n- >2\n    z\n"_s, u"[\"x\\n\\n\\n\",\"\\ny\",\"  z\\n\"]"_s},
+      {u"- |\r\n  x\r\n  y\r\n- |\n z"_s, u"[\"x\\ny\\n\",\"z\"]"_s},  // as the file ends
       {u"a: |\nb: 1"_s, u"{\"a\":\"\",\"b\":1}"_s}};
   for (const auto& [text, expected] : cases) EXPECT_EQ(ReadAsJSON(text), expected) << text.toStdString();
 }
@@ -306,7 +307,7 @@ TEST(YamlReading, SplitsStreamsAtTheirMarks) {
   };
   EXPECT_EQ(all(QString()), u"null;"_s);
   EXPECT_EQ(all(u"a: 1\n---\n- b\n...\n# c\n%YAML 1.1\n---\n--- |\n x\n"_s),
-            u"{\"a\":1};[\"b\"];null;\"x\\r\\n\";"_s);
+            u"{\"a\":1};[\"b\"];null;\"x\\n\";"_s);
   EXPECT_EQ(MessageOf([&] { all(u"a\n---\n[b\n---\nc"_s); }),
             u"Error in document 2: Expected \",\" or \"]\" in flow sequence at line 4, column 1"_s);
   EXPECT_EQ(ReadAsJSON(u"a: 1\n---\n[b"_s), u"{\"a\":1}"_s);  // what follows is not read
@@ -322,11 +323,14 @@ TEST(YamlReading, SplitsStreamsAtTheirMarks) {
 TEST(YamlReading, ReadsFilesOfEveryEncoding) {
   const QTemporaryDir folder;
   const QString path = folder.filePath(u"data.JSON"_s);
-  const QString text = u"[\""_s + QString(5000, u'\xE9') + u"\xD83D\xDE00\"]"_s;  // letters across blocks
-  for (const auto encoding : {TTextEncoding::Utf8, TTextEncoding::Utf16LE, TTextEncoding::Utf16BE}) {
-    ReplaceFile(path, EncodeText(text, encoding, true));
-    EXPECT_EQ(TYAML::LoadFromFile(path)->AsSequence()->GetString(0), text.mid(2, text.size() - 4));
-  }
+  const QString text = u"[\""_s + QString(8190, u'x') + QString(5000, u'\xE9') + u"\"]"_s;  // across blocks
+  for (const auto encoding :
+       {TTextEncoding::Utf8, TTextEncoding::Utf16LE, TTextEncoding::Utf16BE, TTextEncoding::Ansi})
+    for (const bool withBOM : {true, false}) {
+      if (!withBOM && GetByteOrderMark(encoding).size() == 2) continue;
+      ReplaceFile(path, EncodeText(text, encoding, withBOM));
+      EXPECT_EQ(TYAML::LoadFromFile(path)->AsSequence()->GetString(0), text.mid(2, text.size() - 4));
+    }
   EXPECT_FALSE(TYAML::DefaultParserOptions().GetJSONMode());
   TYAMLParserOptions options;
   TYAML::LoadAllFromFile(path, options);

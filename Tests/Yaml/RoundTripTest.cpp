@@ -126,8 +126,8 @@ QString Typed(const TYAMLValue& value) {
     case TYAMLValueType::vtTimestamp:
       return pair(u"timestamp", QString::number(value.AsLocalDateTime().ToQt().toMSecsSinceEpoch()));
     case TYAMLValueType::vtMapping:
-      for (const auto& [key, item] : static_cast<const TYAMLMapping&>(value).GetPairs())
-        items += Format(u", [%s, %s]", pair(u"str", key), Typed(*item));
+      for (const auto& entry : static_cast<const TYAMLMapping&>(value).GetPairs())
+        items += Format(u", [%s, %s]", pair(u"str", entry.Key), Typed(*entry.Value));
       return u"[\"mapping\""_s + items + u']';
     case TYAMLValueType::vtSet:  // other readers see a mapping to null
       for (const auto& item : static_cast<const TYAMLSet&>(value).GetItems())

@@ -52,14 +52,15 @@ set:
   TYAMLEmitOptions options;
   options.SetFormat(TYAMLOutputFormat::yofFlow);
   EXPECT_EQ(Write(*root, options),
-            u"{a: 1, none: null, list: [x, [5.0], {}, {k: {l: 'it''s'}, m: []}], set: [null, 'y']}\n"_s);
+            u"{a: 1, none: null, list: !mine [x, [5.0], {}, {k: {l: !!str 'it''s'}, m: []}], "
+            u"set: [null, 'y']}\n"_s);
   options.SetFormat(TYAMLOutputFormat::yofMixed);
   options.SetEmitExplicitNull(true);
   options.SetQuoteStrings(true);
   options.SetEmitTags(false);
   const auto mixed = TYAML::LoadFromString(u"{a: [x, ~], b: [1, 2, 3, 4, 5, 6], c: ~}"_s);
   EXPECT_EQ(Write(*mixed->GetRoot(), options),
-            u"'a': ['x', null]\n'b':\n  - 1\n  - 2\n  - 3\n  - 4\n  - 5\n  - 6\n'c': null\n"_s);
+            u"'a': ['x', ~]\n'b':\n  - 1\n  - 2\n  - 3\n  - 4\n  - 5\n  - 6\n'c': ~\n"_s);
 }
 
 TEST(YamlWriting, WritesNumbersThatEveryReaderTakesForThem) {
@@ -82,19 +83,35 @@ TEST(YamlWriting, WritesNumbersThatEveryReaderTakesForThem) {
       u"5.0,null]"_s);
 }
 
+// Whatever other readers take it for.
+TEST(YamlWriting, LeavesWhatItHasReadWithoutQuotes) {
+  const QString text =
+      uR"(mode: 0644
+on: No
+1_000: 1_000
+C:\x: 'No'
+list:
+  - !REF x
+  - !Sub
+    a: yes
+  - !!str 12
+  - |
+    one
+    two
+  - 2001-12-14 # day
+  - ~
+)"_s;
+  const auto document = TYAML::LoadFromString(text);
+  document->GetOptions().SetBlockScalarStyle(TYAMLBlockScalarStyle::bssLiteral);
+  EXPECT_EQ(Write(*document->GetRoot(), document->GetOptions()), text);
+}
+
 // Texts of several lines read back the same.
 TEST(YamlWriting, KeepsBlockScalars) {
-  const QString texts[] = {u"one\r\ntwo\r\n"_s,
-                           u"  deep\r\nflat\r\n"_s,
-                           u"a\r\n\r\n\r\nb\r\n  c\r\n\r\nd\r\n"_s,
-                           u"\r\n x\r\n"_s,
-                           u"tab\there\r\n"_s,
-                           u"\x01\r\n"_s,
-                           u"\r\n\r\n"_s,
-                           u"open\r\nend"_s,
-                           u"long\r\nend\r\n\r\n\r\n"_s,
-                           u"\tx\r\ny"_s,
-                           u"x\r\n "_s};
+  const QString texts[] = {u"one\ntwo\n"_s, u"  deep\nflat\n"_s, u"a\n\n\nb\n  c\n\nd\n"_s,
+                           u"\n x\n"_s,     u"tab\there\n"_s,    u"\x01\n"_s,
+                           u"\n\n"_s,       u"open\nend"_s,      u"long\nend\n\n\n"_s,
+                           u"\tx\ny"_s,     u"x\n "_s,           u"x\r\ny\r\n"_s};
   for (const auto style : {TYAMLBlockScalarStyle::bssLiteral, TYAMLBlockScalarStyle::bssFolded}) {
     for (const int indent : {1, 2, 12}) {
       TYAMLEmitOptions options;

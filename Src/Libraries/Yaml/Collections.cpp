@@ -138,13 +138,17 @@ void TYAMLMapping::Clear() {
 }
 
 void TYAMLMapping::AddOrSetValue(const QString& key, const std::shared_ptr<TYAMLValue>& value) {
-  NotNull(value, "cannot add nil to mapping");
-  const qsizetype position = Find(key);
+  AddOrSetValue({key, value});
+}
+
+void TYAMLMapping::AddOrSetValue(const TPair& pair) {
+  NotNull(pair.Value, "cannot add nil to mapping");
+  const qsizetype position = Find(pair.Key);
   if (position >= 0) {
-    FPairs[size_t(position)].Value = value;
+    FPairs[size_t(position)].Value = pair.Value;
     return;
   }
-  FPairs.push_back({key, value});
+  FPairs.push_back(pair);
   if (FPairs.size() <= SmallMapping) return;
   if (!FPositions) FPositions = std::make_unique<std::unordered_map<QStringView, qsizetype>>();
   for (size_t i = FPositions->size(); i < FPairs.size(); ++i) FPositions->emplace(FPairs[i].Key, i);
@@ -220,17 +224,20 @@ std::shared_ptr<TYAMLSet> TYAMLMapping::AddOrSetSet(const QString& key, const TY
 }
 
 void TYAMLMapping::MergeMapping(const TYAMLMapping& other) {
-  for (const auto& [key, value] : other.FPairs) {
-    if (ContainsKey(key)) continue;
+  for (const TPair& pair : other.FPairs) {
+    const std::shared_ptr<TYAMLValue>& value = pair.Value;
+    if (ContainsKey(pair.Key)) continue;
     if (value->IsCollection() || value->IsTimeStamp()) {
-      AddOrSetValue(key, value);
+      AddOrSetValue(pair);
       continue;
     }
     QString text = value->GetRawValue();
     if (value->IsBoolean()) text = BooleanToString(value->AsBoolean());
     if (const QString digits = PortableInteger(text); value->IsInteger() && !digits.isEmpty()) text = digits;
-    AddOrSetValue(key, std::make_shared<TYAMLValue>(shared_from_this(), value->GetValueType(), text,
-                                                    value->GetTagInfo()));
+    const auto copy =
+        std::make_shared<TYAMLValue>(shared_from_this(), value->GetValueType(), text, value->GetTagInfo());
+    copy->SetPlainText(value->GetPlainText());
+    AddOrSetValue({pair.Key, copy, pair.IsPlain});
   }
 }
 

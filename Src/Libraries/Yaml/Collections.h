@@ -120,6 +120,7 @@ class TYAMLMapping : public TYAMLCollection {
   struct TPair {
     QString Key;
     std::shared_ptr<TYAMLValue> Value;
+    bool IsPlain = false;  // the key stood in a document without quotes
   };
 
   explicit TYAMLMapping(const std::shared_ptr<TYAMLValue>& parent = nullptr, const TYAMLTag& tag = {})
@@ -162,6 +163,7 @@ class TYAMLMapping : public TYAMLCollection {
 
   // Stores the value itself, not a copy. A key that exists keeps its place.
   void AddOrSetValue(const QString& key, const std::shared_ptr<TYAMLValue>& value);
+  void AddOrSetValue(const TPair& pair);
   // Stores a new value and returns it. An empty text becomes null.
   std::shared_ptr<TYAMLValue> AddOrSetValue(const QString& key, const TYAMLScalar& value,
                                             const TYAMLTag& tag = {});

@@ -93,7 +93,19 @@ void TYAMLValue::SetComment(const QString& comment) {
   if (FExtras || !comment.isEmpty()) GetExtras().Comment = comment;
 }
 
+QString TYAMLValue::GetPlainText() const {
+  if (!FIsPlain) return {};
+  return FExtras && !FExtras->PlainText.isEmpty() ? FExtras->PlainText : FRawValue;
+}
+
+void TYAMLValue::SetPlainText(const QString& text) {
+  FIsPlain = !text.isEmpty();
+  if (text != FRawValue) GetExtras().PlainText = text;
+}
+
+// A plain text can mean something else under another tag.
 void TYAMLValue::SetTag(const TYAMLTag& tag) {
+  FIsPlain = false;
   if (FExtras || tag.GetInfo()) GetExtras().TagInfo = tag.GetInfo();
 }
 

@@ -57,6 +57,10 @@ class TYAMLValue {
 
   TYAMLValueType GetValueType() const { return FValueType; }
   const QString& GetRawValue() const { return FRawValue; }  // as written; empty for collections
+  // What stood in the document without quotes; empty for all else. It is written as it was read, since other
+  // readers may take it for another type than this library does: "No", "0644" or "1e5".
+  QString GetPlainText() const;
+  void SetPlainText(const QString& text);
   std::shared_ptr<TYAMLValue> GetParent() const { return FParent.lock(); }
   TYAMLValue& FindRoot();
   QString GetComment() const { return FExtras ? FExtras->Comment : QString(); }
@@ -110,6 +114,7 @@ class TYAMLValue {
   struct TExtras {
     TYAMLTagInfoPtr TagInfo;
     QString Comment;
+    QString PlainText;  // where it is not the raw value
   };
 
   TExtras& GetExtras();
@@ -119,6 +124,7 @@ class TYAMLValue {
   QString FRawValue;
   std::unique_ptr<TExtras> FExtras;
   TYAMLValueType FValueType = TYAMLValueType::vtNull;
+  bool FIsPlain = false;
 };
 
 }  // namespace Tarvo::Yaml

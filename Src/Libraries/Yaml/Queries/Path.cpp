@@ -78,9 +78,9 @@ class TPathWalk {
   void VisitDescendants(const TYAMLValue& value, size_t position) {
     if (!value.IsMapping()) return ForEachChild(value, [&](const TValuePtr& item) { Visit(item, position); });
     const TPathOperator& next = FPath[position + 1];
-    for (const auto& [key, child] : static_cast<const TYAMLMapping&>(value).GetPairs()) {
-      const bool isFound = next.OperatorType == TOperatorType::ChildName && next.Name == key;
-      Visit(child, isFound ? position + 2 : position);
+    for (const auto& pair : static_cast<const TYAMLMapping&>(value).GetPairs()) {
+      const bool isFound = next.OperatorType == TOperatorType::ChildName && next.Name == pair.Key;
+      Visit(pair.Value, isFound ? position + 2 : position);
     }
   }
 

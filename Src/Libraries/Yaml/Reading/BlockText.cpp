@@ -9,8 +9,6 @@ namespace Tarvo::Yaml {
 
 namespace {
 
-constexpr QStringView LineBreak = u"\r\n";
-
 struct THeader {
   bool IsFolded = false;
   char16_t Chomping = u'\0';  // "-" keeps no line break at the end, "+" all, else one stays
@@ -40,9 +38,7 @@ THeader ReadHeader(IInputReader& reader) {
   return header;
 }
 
-void AppendLineBreaks(QString& text, int count) {
-  for (int i = 0; i < count; ++i) text += LineBreak;
-}
+void AppendLineBreaks(QString& text, int count) { text += QString(count, u'\n'); }
 
 // Moves over empty lines, which it counts, to the text of the next line. Without one it stays at the
 // beginning of the line that follows the scalar. The first text decides about the indentation when it is
@@ -76,16 +72,16 @@ QString ReadBlockText(IInputReader& reader, int parentIndent) {
     // Lines that begin with further blanks are never folded.
     const bool wasIndented = std::exchange(isIndented, IsBlank(reader.Current()));
     if (header.IsFolded && hasText && !isIndented && !wasIndented)
-      AppendFolded(text, breaks, LineBreak);
+      AppendFolded(text, breaks);
     else
       AppendLineBreaks(text, breaks);
     reader.ReadUntil(IsLineBreak, text);
+    breaks = reader.IsAtEnd() ? 0 : 1;
     ReadLineBreak(reader);
     hasText = true;
-    breaks = 1;  // also when the input ends without one
   }
   if (header.Chomping == u'+') AppendLineBreaks(text, breaks);
-  if (header.Chomping == u'\0' && hasText) text += LineBreak;
+  if (header.Chomping == u'\0' && hasText && breaks > 0) text += u'\n';
   return text;
 }
 

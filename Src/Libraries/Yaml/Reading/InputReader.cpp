@@ -1,9 +1,31 @@
 #include "Yaml/Reading/InputReader.h"
 
 #include "Utils/Exceptions.h"
+#include "Utils/Streams.h"
 #include "Utils/Text.h"
 
 namespace Tarvo::Yaml {
+
+namespace {
+
+constexpr qsizetype BlockSize = 8192;
+
+TTextEncoding FindEncoding(QIODevice& stream) {
+  if (stream.isSequential()) return TTextEncoding::Utf8;
+  const qint64 start = stream.pos();
+  QByteArray rest;  // a character whose other bytes follow
+  bool isUtf8 = true;
+  ReadPieces(stream, BlockSize, [&](const QByteArray& piece) {
+    rest += piece;
+    const qsizetype whole = rest.size() - CountCutBytes(rest, TTextEncoding::Utf8);
+    isUtf8 = isUtf8 && IsValidUtf8(QByteArrayView(rest).first(whole));
+    rest.remove(0, whole);
+  });
+  stream.seek(start);
+  return isUtf8 && rest.isEmpty() ? TTextEncoding::Utf8 : TTextEncoding::Ansi;
+}
+
+}  // namespace
 
 char16_t IInputReader::Peek(qsizetype count) {
   while (FEnd - FNext <= count)
@@ -56,9 +78,11 @@ void IInputReader::EndLine(char16_t lineBreak) {
   }
 }
 
-TStreamInputReader::TStreamInputReader(QIODevice& stream) : IInputReader({}), FReader(stream) { ReadMore(); }
+TStreamInputReader::TStreamInputReader(QIODevice& stream)
+    : TStreamInputReader(std::shared_ptr<QIODevice>(std::shared_ptr<void>(), &stream)) {}
 
-TStreamInputReader::TStreamInputReader(const QString& fileName) : IInputReader({}), FReader(fileName) {
+TStreamInputReader::TStreamInputReader(std::shared_ptr<QIODevice> stream)
+    : IInputReader({}), FReader(stream, FindEncoding(*stream)) {
   ReadMore();
 }
 
@@ -67,6 +91,6 @@ void TStreamInputReader::SavePosition() {
   IInputReader::SavePosition();
 }
 
-QString TStreamInputReader::ReadBlock() { return FReader.Read(8192); }
+QString TStreamInputReader::ReadBlock() { return FReader.Read(BlockSize); }
 
 }  // namespace Tarvo::Yaml

@@ -8,6 +8,7 @@
 #include <QString>
 
 #include "Utils/Files/StreamReader.h"
+#include "Utils/Streams.h"
 #include "Yaml/Characters.h"
 
 namespace Tarvo::Yaml {
@@ -93,14 +94,15 @@ class TStringInputReader : public IInputReader {
       : IInputReader(value.startsWith(QChar::ByteOrderMark) ? value.mid(1) : value) {}
 };
 
-// Reads UTF-8, or UTF-16 when the stream begins with its byte-order mark, in small blocks.
+// Reads in small blocks. Without a byte-order mark, a stream that is no valid UTF-8 is Ansi; one that cannot
+// be read twice is taken for UTF-8.
 class TStreamInputReader : public IInputReader {
  public:
   explicit TStreamInputReader(QIODevice& stream);
   void SavePosition() override;  // raises when a position is saved already
 
  protected:
-  explicit TStreamInputReader(const QString& fileName);
+  explicit TStreamInputReader(std::shared_ptr<QIODevice> stream);
   QString ReadBlock() override;
 
  private:
@@ -109,7 +111,7 @@ class TStreamInputReader : public IInputReader {
 
 class TFileInputReader : public TStreamInputReader {
  public:
-  explicit TFileInputReader(const QString& fileName) : TStreamInputReader(fileName) {}
+  explicit TFileInputReader(const QString& fileName) : TStreamInputReader(OpenForReading(fileName)) {}
 };
 
 }  // namespace Tarvo::Yaml

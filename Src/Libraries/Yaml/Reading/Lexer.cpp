@@ -109,6 +109,10 @@ void TYAMLLexer::ReadToken(TYAMLToken& token) {
     case u'&':
       take(Anchor);
       token.Value = ReadName(u"Invalid anchor name");
+      if (FReader.Current() != u':' || FInValueContext) return;
+      token.Kind = Value;  // "&name: x" names a key that is null
+      token.Value = u"~"_s;
+      token.IsKey = true;
       return;
     case u'*':
       take(Alias);
@@ -158,7 +162,11 @@ QString TYAMLLexer::ReadComment() {
 
 QString TYAMLLexer::ReadName(QStringView message) {
   QString name;
-  FReader.ReadUntil([](char16_t c) { return IsBlankOrEnd(c) || IsFlowIndicator(c); }, name);
+  for (;;) {
+    FReader.ReadUntil([](char16_t c) { return IsBlankOrEnd(c) || IsFlowIndicator(c) || c == u':'; }, name);
+    if (FReader.Current() != u':' || IsBlankOrEnd(FReader.Peek())) break;
+    name += QChar(FReader.Read());
+  }
   if (name.isEmpty()) Fail(FReader, message.toString());
   return name;
 }

@@ -39,9 +39,9 @@ TLineGap SkipLineGap(IInputReader& reader) {
   return gap;
 }
 
-void AppendFolded(QString& text, int breaks, QStringView lineBreak) {
+void AppendFolded(QString& text, int breaks) {
   if (breaks == 1) text += u' ';
-  for (int i = 1; i < breaks; ++i) text += lineBreak;
+  for (int i = 1; i < breaks; ++i) text += u'\n';
 }
 
 }  // namespace Tarvo::Yaml

@@ -27,6 +27,6 @@ struct TLineGap {
 TLineGap SkipLineGap(IInputReader& reader);
 
 // A single line break becomes a blank; of several ones, all but the first stay.
-void AppendFolded(QString& text, int breaks, QStringView lineBreak);
+void AppendFolded(QString& text, int breaks);
 
 }  // namespace Tarvo::Yaml

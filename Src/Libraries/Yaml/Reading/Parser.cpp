@@ -25,7 +25,10 @@ std::shared_ptr<TYAMLSet> ToSet(TYAMLValue& value, const TYAMLTag& tag) {
   const auto set = std::make_shared<TYAMLSet>(value.GetParent(), tag);
   set->SetComments(value.AsCollection()->GetComments());
   if (value.IsMapping())
-    for (const auto& pair : value.AsMapping()->GetPairs()) set->AddValue(pair.Key);
+    for (const auto& pair : value.AsMapping()->GetPairs()) {
+      const auto item = set->AddValue(pair.Key);
+      if (pair.IsPlain) item->SetPlainText(pair.Key);
+    }
   else
     for (const auto& item : value.AsSequence()->GetItems()) set->AddValue(item->ToString());
   return set;
@@ -71,6 +74,9 @@ void TYAMLParser::ExpectToken(TYAMLTokenKind kind) {
 
 bool TYAMLParser::IsAtText() const { return FToken.Kind == Value || FToken.Kind == QuotedString; }
 
+// As other readers of YAML know it. A number of JSON such as 1e5 would be a text to some of them.
+bool TYAMLParser::IsAtPlainText() const { return FToken.Kind == Value && !FOptions.GetJSONMode(); }
+
 bool TYAMLParser::IsAtEndOfDocument() const {
   return FToken.Kind == EndOfInput || FToken.Kind == DocStart || FToken.Kind == DocEnd;
 }
@@ -103,7 +109,6 @@ std::shared_ptr<TYAMLDocument> TYAMLParser::Parse() {
       NextToken();
       ReadDirectives();
     } while (FToken.Kind == DocEnd);  // of no document
-    if (FToken.Kind == DocStart) NextToken();
     return ParseDocument();
   } catch (const EYAMLParseException&) {
     throw;
@@ -120,9 +125,7 @@ std::vector<std::shared_ptr<TYAMLDocument>> TYAMLParser::ParseAll() {
       FAnchors.clear();
       ReadDirectives();
       if (FToken.Kind == EndOfInput) break;
-      const bool hasMark = FToken.Kind == DocStart;
-      if (hasMark) NextToken();
-      if (hasMark || !IsAtEndOfDocument()) documents.push_back(ParseDocument());
+      if (FToken.Kind != DocEnd) documents.push_back(ParseDocument());
       if (FToken.Kind == DocEnd) NextToken();
     }
   } catch (const EYAMLParseException& error) {
@@ -145,7 +148,11 @@ void TYAMLParser::ReadDirectives() {
 }
 
 std::shared_ptr<TYAMLDocument> TYAMLParser::ParseDocument() {
+  const bool hasMark = FToken.Kind == DocStart;
+  if (hasMark) NextToken();
   const TValuePtr root = ParseValue(nullptr, TPlace::Root);
+  const bool isNothing = root->IsNull() && root->GetPlainText().isEmpty();
+  if (hasMark && isNothing) root->SetPlainText(u"null"_s);  // written as nothing, it would be no document
   SkipComments();
   if (!IsAtEndOfDocument()) FailUnexpected();
   return std::make_shared<TYAMLDocument>(root, FDirectives.GetVersion(), FDirectives.GetTagDirectives());
@@ -244,8 +251,11 @@ TYAMLParser::TValuePtr TYAMLParser::ParseScalar(const TValuePtr& parent, const T
   const auto type =
       FToken.Kind == Value ? CheckPlainScalar(FToken, FOptions.GetJSONMode()) : TYAMLValueType::vtString;
   const bool isNumber = type == TYAMLValueType::vtInteger || type == TYAMLValueType::vtFloat;
-  if (isNumber) FToken.Value.remove(u'_');
-  const auto value = std::make_shared<TYAMLValue>(parent, type, TakeText(), tag);
+  const bool isPlain = IsAtPlainText();
+  const QString text = TakeText();
+  const auto value =
+      std::make_shared<TYAMLValue>(parent, type, isNumber ? QString(text).remove(u'_') : text, tag);
+  if (isPlain) value->SetPlainText(text);
   NextToken();
   TakeCommentOfLine(*value);
   return value;
@@ -292,9 +302,9 @@ void TYAMLParser::ParseEntry(const std::shared_ptr<TYAMLMapping>& mapping, int c
     NextToken();
     if (!IsAtText() || FToken.IsKey || FToken.StartsLine) Fail(ComplexKeyMessage);
   }
-  const bool isPlain = FToken.Kind == Value;
+  if (FToken.Kind == Value && FOptions.GetJSONMode()) Fail(u"Object keys must be quoted strings in JSON"_s);
+  const bool isPlain = IsAtPlainText();
   const QString key = TakeText();
-  if (isPlain && FOptions.GetJSONMode()) Fail(u"Object keys must be quoted strings in JSON"_s);
   const bool isMerge = isPlain && key == u"<<";
   if (!isMerge) AddKey(keys, key);
   NextToken();
@@ -308,7 +318,7 @@ void TYAMLParser::ParseEntry(const std::shared_ptr<TYAMLMapping>& mapping, int c
     value = ParseValue(mapping, TPlace::BehindKey);
   }
   if (!isMerge)
-    mapping->AddOrSetValue(key, value);
+    mapping->AddOrSetValue({key, value, isPlain});
   else if (value->IsMapping())
     Merge(*mapping, *value->AsMapping());
 }
@@ -346,7 +356,7 @@ TYAMLParser::TValuePtr TYAMLParser::ParseMappingBehindKeys(const std::vector<TVa
   for (const TValuePtr& key : items) {
     if (!key->IsScalar()) Fail(ComplexKeyMessage);
     AddKey(keys, key->AsString());
-    mapping->AddOrSetValue(key->AsString(), MakeNull(mapping));
+    mapping->AddOrSetValue({key->AsString(), MakeNull(mapping), !key->GetPlainText().isEmpty()});
   }
   NextToken();
   mapping->AddOrSetValue(items.back()->AsString(), ParseValue(mapping, TPlace::BehindKey));
@@ -420,11 +430,12 @@ void TYAMLParser::ParseFlowEntry(const std::shared_ptr<TYAMLMapping>& mapping) {
   if (FToken.Kind == EndOfInput) Fail(u"Unexpected end of file in flow mapping (expected key)"_s);
   if (!IsAtText()) Fail(u"Expected key in flow mapping"_s);
   if (FToken.Kind == Value && FOptions.GetJSONMode()) Fail(u"Object keys must be quoted strings in JSON"_s);
+  const bool isPlain = IsAtPlainText();
   const QString key = TakeText();
   NextToken();
   SkipComments();
   ExpectToken(Colon);
-  mapping->AddOrSetValue(key, ParseValue(mapping, TPlace::InBrackets));
+  mapping->AddOrSetValue({key, ParseValue(mapping, TPlace::InBrackets), isPlain});
   SkipComments();
 }
 

@@ -42,6 +42,7 @@ class TYAMLParser {
   void NextToken() { FToken = FLexer.NextToken(); }
   void ExpectToken(TYAMLTokenKind kind);
   bool IsAtText() const;
+  bool IsAtPlainText() const;
   bool IsAtEndOfDocument() const;
   bool IsAt(TYAMLTokenKind kind, int column) const;
   bool IsAtEntry(int column) const;

@@ -55,7 +55,7 @@ QString ReadPlainText(IInputReader& reader, const TPlainContext& context) {
     }
     reader.ClearSavedPosition();
     if (firstLine.isEmpty()) firstLine = text;
-    AppendFolded(text, gap.Breaks, u"\n");
+    AppendFolded(text, gap.Breaks);
     ReadPlainLine(reader, context.InBrackets, false, text);
   }
   if (!firstLine.isEmpty() && reader.Current() == u':' && !context.InBrackets && !context.InValue)

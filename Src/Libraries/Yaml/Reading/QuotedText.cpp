@@ -58,7 +58,7 @@ void AppendEscape(IInputReader& reader, bool jsonMode, QString& text) {
 // Blanks at the end of a line are dropped, but not those before "kept".
 void FoldLine(IInputReader& reader, QString& text, qsizetype kept) {
   while (text.size() > kept && IsBlank(text.back().unicode())) text.chop(1);
-  AppendFolded(text, SkipLineGap(reader).Breaks, u"\n");
+  AppendFolded(text, SkipLineGap(reader).Breaks);
 }
 
 void CheckTerminated(const IInputReader& reader) {

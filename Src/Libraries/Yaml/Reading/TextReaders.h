@@ -1,4 +1,4 @@
-// The texts of scalars, in every style.
+// The texts of scalars, in every style. Their lines end with LF, whatever the document has.
 #pragma once
 
 #include "Yaml/Reading/InputReader.h"
@@ -19,8 +19,8 @@ QString ReadPlainText(IInputReader& reader, const TPlainContext& context);
 QString ReadDoubleQuotedText(IInputReader& reader, bool jsonMode);
 QString ReadSingleQuotedText(IInputReader& reader);
 
-// Line by line behind "|", folded behind ">", where the reader stands. Lines end with CR LF. Afterwards it
-// stands at the beginning of the line that follows.
+// Line by line behind "|", folded behind ">", where the reader stands. Afterwards it stands at the beginning
+// of the line that follows.
 QString ReadBlockText(IInputReader& reader, int parentIndent);
 
 }  // namespace Tarvo::Yaml

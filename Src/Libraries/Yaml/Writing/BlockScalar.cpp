@@ -30,13 +30,13 @@ TStringList Fold(const TStringList& lines) {
 QString EndIndicator(const QString& text, bool endsWithEmptyLine, TYAMLBlockChompingIndicator chosen) {
   if (chosen == TYAMLBlockChompingIndicator::bciStrip) return u"-"_s;
   if (chosen == TYAMLBlockChompingIndicator::bciKeep || endsWithEmptyLine) return u"+"_s;
-  return IsLineBreak(text.back().unicode()) ? QString() : u"-"_s;
+  return text.endsWith(u'\n') ? QString() : u"-"_s;
 }
 
 }  // namespace
 
 bool CanBeBlockScalar(const QString& text) {
-  const auto isBreak = [](QChar c) { return IsLineBreak(c.unicode()); };
+  const auto isBreak = [](QChar c) { return c == u'\n'; };
   return std::ranges::any_of(text, isBreak) && !std::ranges::all_of(text, isBreak) &&
          std::ranges::all_of(text, [&](QChar c) { return isBreak(c) || c == u'\t' || IsPrintable(c); });
 }

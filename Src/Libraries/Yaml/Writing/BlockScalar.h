@@ -12,7 +12,7 @@ struct TBlockScalar {
   TStringList Lines;
 };
 
-// Only a text with line breaks, some text, and no character that needs an escape.
+// Only a text with line breaks, some text, and no character that needs an escape. A reader would lose a CR.
 bool CanBeBlockScalar(const QString& text);
 
 TBlockScalar MakeBlockScalar(const QString& text, const TYAMLEmitOptions& options);

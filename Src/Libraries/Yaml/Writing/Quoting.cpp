@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Utils/Text.h"
+#include "Yaml/Characters.h"
 #include "Yaml/Escapes.h"
 #include "Yaml/Reading/PlainScalars.h"
 
@@ -14,15 +15,14 @@ bool IsPairAt(QStringView text, qsizetype i) {
   return i + 1 < text.size() && text[i].isHighSurrogate() && text[i + 1].isLowSurrogate();
 }
 
-// Only quotes with escapes can hold the text.
-bool NeedsEscapes(QStringView text) {
+bool IsPrintableText(QStringView text) {
   for (qsizetype i = 0; i < text.size(); ++i) {
     if (IsPairAt(text, i))
       ++i;
-    else if (!IsPrintable(text[i]) || text[i] == u'\\')
-      return true;
+    else if (!IsPrintable(text[i]))
+      return false;
   }
-  return false;
+  return true;
 }
 
 QString EscapeString(QStringView text) {
@@ -57,7 +57,7 @@ bool IsLikeNumber(QStringView text) {
   return hasOnlyNumberSigns && (std::ranges::any_of(text, isDigit) || std::ranges::none_of(text, isLetter));
 }
 
-bool BeginsLikeStructure(const QString& text) {
+bool BeginsLikeStructure(QStringView text) {
   return text.startsWith(u"- ") || text.startsWith(u"--- ") || text.startsWith(u"... ");
 }
 
@@ -71,9 +71,27 @@ bool NeedsQuoting(const QString& text) {
 }  // namespace
 
 QString QuoteText(const QString& text, bool always) {
-  if (NeedsEscapes(text)) return u'"' + EscapeString(text) + u'"';
+  if (!IsPrintableText(text) || text.contains(u'\\')) return u'"' + EscapeString(text) + u'"';
   if (!always && !NeedsQuoting(text)) return text;
   return u'\'' + QString(text).replace(u'\'', u"''"_s) + u'\'';
+}
+
+bool CanBePlain(QStringView text, bool inBrackets) {
+  const auto isEndAt = [&](qsizetype i) {
+    return i == text.size() || text[i] == u' ' || (inBrackets && IsFlowIndicator(text[i].unicode()));
+  };
+  if (isEndAt(0) || text.endsWith(u' ') || !IsPrintableText(text)) return false;
+  if (text == u"---" || text == u"..." || BeginsLikeStructure(text)) return false;
+  if (QStringView(u",[]{}#&*!|>'\"%@`").contains(text[0]) ||
+      (u"-?:"_s.contains(text[0]) && (isEndAt(1) || (inBrackets && text[0] != u'-'))))
+    return false;
+  for (qsizetype i = 1; i < text.size(); ++i) {
+    const QChar c = text[i];
+    if ((c == u':' && isEndAt(i + 1)) || (c == u'#' && text[i - 1] == u' ') ||
+        (inBrackets && (c == u'?' || IsFlowIndicator(c.unicode()))))
+      return false;
+  }
+  return true;
 }
 
 TStringList CommentLines(const QString& comment) {

@@ -41,19 +41,13 @@ class TYAMLLayout {
  public:
   TYAMLLayout(TYAMLWriter& writer, const TYAMLEmitOptions& options) : FWriter(writer), FOptions(options) {}
 
-  void WriteValue(const TYAMLValue& value, int column = 0) {
-    if (!value.IsCollection()) return WriteInline(value, column);
-    const auto& collection = static_cast<const TYAMLCollection&>(value);
-    for (const QString& comment : collection.GetComments()) WriteComment(CommentLines(comment), column);
-    if (collection.GetCount() == 0 || UsesFlowStyle(collection)) {
-      BeginLine(column);
-      AppendInline(collection);
-      EndLine(collection, column);
-    } else if (value.IsMapping()) {
-      WriteEntries(static_cast<const TYAMLMapping&>(value), column);
-    } else {
-      WriteItems(static_cast<const TYAMLSequence&>(value), column);
+  void WriteRoot(const TYAMLValue& root) {
+    if (!root.IsCollection()) return WriteInline(root, 0);
+    if (const QString tag = GetTag(root); !tag.isEmpty()) {
+      FLine = tag;
+      EndLine();
     }
+    WriteCollection(static_cast<const TYAMLCollection&>(root), 0);
   }
 
  private:
@@ -85,34 +79,45 @@ class TYAMLLayout {
     }
   }
 
+  // On lines of its own, below its tag.
+  void WriteCollection(const TYAMLCollection& collection, int column) {
+    for (const QString& comment : collection.GetComments()) WriteComment(CommentLines(comment), column);
+    if (collection.GetCount() == 0 || UsesFlowStyle(collection)) {
+      BeginLine(column);
+      AppendContent(collection);
+      EndLine(collection, column);
+    } else if (collection.IsMapping()) {
+      WriteEntries(static_cast<const TYAMLMapping&>(collection), column);
+    } else {
+      WriteItems(static_cast<const TYAMLSequence&>(collection), column);
+    }
+  }
+
   void WriteEntries(const TYAMLMapping& mapping, int column) {
     ++FBlocks;
-    for (const auto& [key, value] : mapping.GetPairs()) {
-      const TWriteLimits::TStep step(FLimits, mapping, *value);
+    for (const auto& pair : mapping.GetPairs()) {
+      const TWriteLimits::TStep step(FLimits, mapping, *pair.Value);
       BeginLine(column);
-      if (AppendKey(key)) {
+      if (AppendKey(pair)) {
         EndLine();
         BeginLine(column);
       }
       FLine += u':';
-      WriteEntryValue(*value, column);
+      if (pair.Value->IsCollection() && !UsesFlowStyle(*pair.Value)) {
+        WriteBelow(*pair.Value, column + FOptions.GetIndentSize());
+      } else {
+        FLine += u' ';
+        WriteInline(*pair.Value, column);
+      }
     }
     --FBlocks;
   }
 
-  // No tag stands before brackets: "!!set" would not suit them.
-  void WriteEntryValue(const TYAMLValue& value, int column) {
-    const bool inBrackets = value.IsCollection() && UsesFlowStyle(value);
-    const TYAMLTagInfoPtr tag = FOptions.GetEmitTags() && !inBrackets ? value.GetTagInfo() : nullptr;
-    const QString tagText = tag ? FormatTag(*tag, FOptions.GetEmitTagDirectives()) : QString();
-    if (!tagText.isEmpty()) FLine += u' ' + tagText;
-    if (value.IsCollection() && !inBrackets) {
-      EndLine();
-      WriteValue(value, column + FOptions.GetIndentSize());
-    } else {
-      FLine += u' ';
-      WriteInline(value, column);
-    }
+  // The tag of the collection stands behind its key or dash.
+  void WriteBelow(const TYAMLValue& collection, int column) {
+    if (const QString tag = GetTag(collection); !tag.isEmpty()) FLine += u' ' + tag;
+    EndLine();
+    WriteCollection(static_cast<const TYAMLCollection&>(collection), column);
   }
 
   void WriteItems(const TYAMLSequence& sequence, int column) {
@@ -136,22 +141,23 @@ class TYAMLLayout {
     if (isInline || (item.IsMapping() && item.GetCount() == 0)) {
       FLine += u"- ";
       WriteInline(item, column);
-    } else if (item.IsMapping()) {
+    } else if (item.IsMapping() && GetTag(item).isEmpty()) {
       FLine += u"- ";
       WriteEntries(static_cast<const TYAMLMapping&>(item), column + 2);
     } else {
       FLine += u'-';
-      EndLine();
-      WriteValue(item, column + FOptions.GetIndentSize());
+      WriteBelow(item, column + FOptions.GetIndentSize());
     }
   }
 
   // A scalar, or a collection in brackets; most often behind its key or dash.
   void WriteInline(const TYAMLValue& value, int column) {
+    AppendTag(value);
     if (value.IsString() && FOptions.GetBlockScalarStyle() != TYAMLBlockScalarStyle::bssNone &&
         CanBeBlockScalar(value.GetRawValue()))
       return WriteBlockScalar(MakeBlockScalar(value.GetRawValue(), FOptions), column);
-    if (!value.IsNull() || FOptions.GetEmitExplicitNull()) AppendInline(value);
+    const bool isNothing = value.IsNull() && value.GetPlainText().isEmpty();
+    if (!isNothing || FOptions.GetEmitExplicitNull()) AppendContent(value);
     EndLine(value, column);
   }
 
@@ -178,7 +184,24 @@ class TYAMLLayout {
     return items.size() < 6 && std::ranges::all_of(items, [&](const auto& item) { return isSimple(*item); });
   }
 
+  // No "!!set" stands before brackets, which it would not suit.
+  QString GetTag(const TYAMLValue& value) const {
+    const TYAMLTagInfoPtr tag = value.GetTagInfo();
+    if (!tag || !FOptions.GetEmitTags() || (value.IsSet() && (value.GetCount() == 0 || UsesFlowStyle(value))))
+      return {};
+    return FormatTag(*tag, FOptions.GetEmitTagDirectives());
+  }
+
+  void AppendTag(const TYAMLValue& value) {
+    if (const QString tag = GetTag(value); !tag.isEmpty()) FLine += tag + u' ';
+  }
+
   void AppendInline(const TYAMLValue& value) {
+    AppendTag(value);
+    AppendContent(value);
+  }
+
+  void AppendContent(const TYAMLValue& value) {
     if (value.IsMapping())
       AppendFlowMapping(static_cast<const TYAMLMapping&>(value));
     else if (value.IsCollection())
@@ -189,36 +212,50 @@ class TYAMLLayout {
 
   void AppendFlowMapping(const TYAMLMapping& mapping) {
     FLine += u'{';
+    ++FBrackets;
     for (const auto& pair : mapping.GetPairs()) {
       if (&pair != mapping.GetPairs().data()) FLine += u", ";
-      AppendKey(pair.Key);
+      AppendKey(pair);
       FLine += u": ";
       const TWriteLimits::TStep step(FLimits, mapping, *pair.Value);
       AppendInline(*pair.Value);
     }
+    --FBrackets;
     FLine += u'}';
   }
 
   void AppendFlowSequence(const TYAMLSequence& sequence) {
     FLine += u'[';
+    ++FBrackets;
     for (const auto& item : sequence.GetItems()) {
       if (&item != sequence.GetItems().data()) FLine += u", ";
       const TWriteLimits::TStep step(FLimits, sequence, *item);
       AppendInline(*item);
     }
+    --FBrackets;
     FLine += u']';
   }
 
   // True for a key that is announced by a "?". Outside brackets, its colon begins the next line.
-  bool AppendKey(const QString& key) {
-    const QString text = QuoteText(key, FOptions.GetQuoteStrings());
+  bool AppendKey(const TYAMLMapping::TPair& pair) {
+    const bool staysPlain =
+        pair.IsPlain && !FOptions.GetQuoteStrings() && CanBePlain(pair.Key, FBrackets > 0);
+    const QString text = staysPlain ? pair.Key : QuoteText(pair.Key, FOptions.GetQuoteStrings());
     const bool isAnnounced = text.size() > LongestKey;
     if (isAnnounced) FLine += u"? ";
     FLine += text;
     return isAnnounced;
   }
 
+  // Without its tag, a plain text could mean something else.
+  bool StaysPlain(const TYAMLValue& value) const {
+    return !(value.IsString() && FOptions.GetQuoteStrings()) &&
+           (!value.GetTagInfo() || !GetTag(value).isEmpty()) &&
+           CanBePlain(value.GetPlainText(), FBrackets > 0);
+  }
+
   QString FormatScalar(const TYAMLValue& value) const {
+    if (StaysPlain(value)) return value.GetPlainText();
     const QString& text = value.GetRawValue();
     switch (value.GetValueType()) {
       case TYAMLValueType::vtNull:
@@ -246,14 +283,15 @@ class TYAMLLayout {
   TYAMLWriter& FWriter;
   const TYAMLEmitOptions& FOptions;
   QString FLine;
-  int FBlocks = 0;  // collections outside brackets that are open
+  int FBlocks = 0;    // collections outside brackets that are open
+  int FBrackets = 0;  // that are open
   TWriteLimits FLimits;
 };
 
 }  // namespace
 
 void TYAMLWriterImpl::Write(const TYAMLValue& root, TYAMLWriter& writer) {
-  TYAMLLayout(writer, FOptions).WriteValue(root);
+  TYAMLLayout(writer, FOptions).WriteRoot(root);
 }
 
 void TYAMLWriterImpl::Write(const TYAMLDocument& document, TYAMLWriter& writer) {
