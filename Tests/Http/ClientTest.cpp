@@ -281,8 +281,10 @@ TEST_F(HttpClient, SendsOneRequestAtATime) {
 }
 
 TEST_F(HttpClient, SavesAnAnswerWhenItIsWhole) {
-  const TTestServer server(
-      [](const TReceived& request) { return request.Target == "/half" ? Half : Answer(200, "whole"); });
+  const TTestServer server([](const TReceived& request) {
+    if (request.Target == "/half") return Half;
+    return request.Target == "/missing" ? Answer(404, "none") : Answer(200, "whole");
+  });
   const auto client = ClientOf(server);
   const QTemporaryDir folder;
   const QString path = folder.filePath(u"file"_s);
@@ -296,6 +298,12 @@ TEST_F(HttpClient, SavesAnAnswerWhenItIsWhole) {
   EXPECT_EQ(ReadFile(path), "old");
   client->SetMaxResponseSize(5);
   EXPECT_EQ(client->Get(whole)->GetFileName(), path);
+  EXPECT_EQ(ReadFile(path), "whole");
+
+  TRequest missing = client->CreateRequest(u"missing"_s).WillSaveAsFile(path);
+  const auto response = client->Get(missing);
+  EXPECT_EQ(response->GetResponse(), u"none"_s);
+  EXPECT_EQ(response->GetFileName(), QString());
   EXPECT_EQ(ReadFile(path), "whole");
 
   const size_t sent = server.GetRequests().size();

@@ -62,6 +62,7 @@ TEST(Request, PutsParametersIntoTheQueryOrTheForm) {
   EXPECT_EQ(request.GetTarget(), "/x?A=9&c+d=x");
   EXPECT_EQ(BodyOf(request), QByteArray("\xE9\0", 2));
   EXPECT_EQ(request.GetContentLength(), 2);
+  EXPECT_EQ(request.GetContentType(), QString());
 }
 
 TEST(Request, FillsPlaceholdersOfThePath) {

@@ -131,7 +131,9 @@ void TExchange::Send() {
   SetUpProxy();
   SetUpLogins();
   FTransfer->SetOnContent([this](const char* data, qsizetype size) {
-    if (GetNextStep() == TNextStep::Finish) FResponse->WriteBuffer(data, size);
+    if (GetNextStep() != TNextStep::Finish) return;
+    FResponse->SetStatusCode(FTransfer->GetStatus());
+    FResponse->WriteBuffer(data, size);
   });
   FTransfer->Run(FConnections, FLimits);
 }
@@ -150,6 +152,8 @@ void TExchange::SetUpContent() {
 
 void TExchange::SetUpHeaders() {
   TNameValues headers = FRequest.GetHeaders();
+  const QString contentType = FRequest.GetContentType();
+  if (contentType != headers.GetValue(u"Content-Type")) headers.SetValue(u"Content-Type"_s, contentType);
   const TNameValue usualHeaders[] = {{u"User-Agent"_s, FClient.GetUserAgent()},
                                      {u"Cache-Control"_s, u"no-cache"_s},  // nor that of a proxy
                                      {u"Pragma"_s, u"no-cache"_s}};

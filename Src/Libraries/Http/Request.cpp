@@ -131,7 +131,12 @@ QByteArray TRequest::GetTarget() const {
   return EncodeForUrl(path);
 }
 
+QString TRequest::GetContentType() const {
+  return HasFormBody() && !FFormContentType.isEmpty() ? FFormContentType : FHeaders.GetValue(u"Content-Type");
+}
+
 std::shared_ptr<QIODevice> TRequest::GetBody() {
+  FFormContentType.clear();
   if (FHttpMethod == THttpMethod::GET) return nullptr;
   if (FContent) {
     Rewind(*FContent);
@@ -145,13 +150,13 @@ std::shared_ptr<QIODevice> TRequest::BuildFormWithFiles() {
   TMultipartFormData form;
   for (const TNameValue& parameter : FRequestParams) form.AddField(parameter.Name, parameter.Value);
   for (const TFormFile& file : FFiles) form.AddFile(file.FieldName, file.Path, file.ContentType);
-  SetContentType(form.GetContentType());
+  FFormContentType = form.GetContentType();
   FEncoding.reset();
   return form.Generate();
 }
 
 std::shared_ptr<QIODevice> TRequest::BuildForm() {
-  SetContentType(u"application/x-www-form-urlencoded"_s);
+  FFormContentType = u"application/x-www-form-urlencoded"_s;
   FEncoding = TTextEncoding::Utf8;
   return MemoryStream(SetQueryParameters({}, FRequestParams).toLatin1());
 }

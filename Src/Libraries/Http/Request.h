@@ -51,7 +51,7 @@ class TRequest {
   QString GetAcceptEncoding() const { return FHeaders.GetValue(u"Accept-Encoding"); }
   QString GetAcceptCharSet() const { return FHeaders.GetValue(u"Accept-Charset"); }
   QString GetAcceptLanguage() const { return FHeaders.GetValue(u"Accept-Language"); }
-  QString GetContentType() const { return FHeaders.GetValue(u"Content-Type"); }
+  QString GetContentType() const;  // a form has its own in place of the header
   void SetAccept(const QString& value) { WithAccept(value); }
   void SetAcceptEncoding(const QString& value) { WithAcceptEncoding(value); }
   void SetAcceptCharSet(const QString& value) { WithAcceptCharSet(value); }
@@ -79,8 +79,7 @@ class TRequest {
 
   // The path with its placeholders filled in and the query, encoded as they are sent.
   QByteArray GetTarget() const;
-  // The body as it would be sent now, at its beginning, or none. That of a form is built anew each time and
-  // sets the content type.
+  // The body as it would be sent now, at its beginning, or none. That of a form is built anew each time.
   std::shared_ptr<QIODevice> GetBody();
   qint64 GetContentLength();
   QString GetCharSet() const;  // of the body; empty when it is unknown
@@ -103,6 +102,7 @@ class TRequest {
   std::vector<TFormFile> FFiles;
   std::shared_ptr<QIODevice> FContent;
   std::optional<TTextEncoding> FEncoding;
+  QString FFormContentType;  // of the latest body, if that was a form
   QString FSaveAsFile;
   bool FForceFormData = false, FFollowRedirects = true, FAllowHttpDowngrade = false;
   int FConnectionTimeout = 0, FSendTimeout = 0, FResponseTimeout = 0;

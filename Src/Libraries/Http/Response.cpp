@@ -77,7 +77,7 @@ THttpResponse::THttpResponse(const QString& saveAsFile) : FSaveAsFile(saveAsFile
 }
 
 QString THttpResponse::GetErrorMessage() const {
-  if (FStatusCode >= 200 && FStatusCode <= 299) return {};
+  if (IsSuccess()) return {};
   const auto* found = std::ranges::find(Reasons, FStatusCode, &TReason::Status);
   return found == std::end(Reasons) ? u"Unknown error."_s : found->Text.toString();
 }
@@ -105,6 +105,14 @@ void THttpResponse::SaveTo(const QString& folder, const QString& fileName) const
 
   MakeFolderOf(path);
   ReplaceFile(path, *body);
+}
+
+void THttpResponse::SetStatusCode(int value) {
+  FStatusCode = value;
+  if (!FFile || IsSuccess()) return;
+  FFile.reset();
+  FSaveAsFile.clear();
+  FStream = MemoryStream();
 }
 
 void THttpResponse::SetHeaders(const TNameValues& headers) {

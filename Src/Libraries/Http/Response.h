@@ -12,8 +12,8 @@
 
 namespace Tarvo::Http {
 
-// Its body stands in memory, or in the file that the request named. That file is replaced once the body is
-// complete, with its folders made as needed.
+// Its body stands in memory, or in the file that the request named when the status is one of success. That
+// file is replaced once the body is complete, with its folders made as needed.
 class THttpResponse {
  public:
   explicit THttpResponse(const QString& saveAsFile = {});
@@ -38,13 +38,14 @@ class THttpResponse {
   void SaveTo(const QString& folder, const QString& fileName = {}) const;
 
   // How the client fills it.
-  void SetStatusCode(int value) { FStatusCode = value; }
+  void SetStatusCode(int value);  // before the body
   void SetHeaders(const TNameValues& headers);
   void SetMaxResponseSize(qint64 value) { FMaxResponseSize = value; }  // 0 means no limit
   void WriteBuffer(const char* buffer, qsizetype count);
   void FinalizeContent();
 
  private:
+  bool IsSuccess() const { return FStatusCode >= 200 && FStatusCode <= 299; }
   QString GetSuggestedFileName() const;
 
   int FStatusCode = 0;
