@@ -119,7 +119,9 @@ TEST(Variable, ShowsItsValueByTheFormatString) {
       {qint64(10), u"%D = $%0:x, %0:-4d|"_s, u"10 = $A, 10  |"_s},
       {qint64(10), u"100%% text"_s, u"100% text"_s},
   };
+  QLocale::setDefault(QLocale::German);  // has no say in what other values are compared with
   for (const auto& c : cases) EXPECT_EQ(FormatValue(btString, c.Format, c.Value), c.Expected);
+  QLocale::setDefault(QLocale::system());
   for (const auto& format : {u"%"_s, u"%1:d"_s, u"%d%d"_s, u"%s"_s, u"%q"_s})
     EXPECT_THROW(FormatValue(btInteger, format, 5), EVariableFormatException) << format.toStdString();
 }

@@ -11,6 +11,7 @@ struct TFormatSettings {
   QString ShortDateFormat = QStringLiteral("yyyy-mm-dd");
   QString ShortTimeFormat = QStringLiteral("hh:nn");
   QString LongTimeFormat = QStringLiteral("hh:nn:ss");
+  QChar ThousandSeparator = u',';
 };
 
 const TFormatSettings& FormatSettings();

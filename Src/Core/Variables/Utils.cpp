@@ -63,7 +63,7 @@ QString FormatNumber(double value, QChar type, int precision) {
 
   const qsizetype first = number.startsWith(u'-') ? 1 : 0;
   for (qsizetype i = (point < 0 ? number.size() : point) - 3; i > first; i -= 3)
-    number.insert(i, QLocale().groupSeparator());
+    number.insert(i, FormatSettings().ThousandSeparator);
   return number;
 }
 
