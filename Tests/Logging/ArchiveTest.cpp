@@ -146,6 +146,38 @@ TEST_F(LogArchive, RecordsActionsWithTheSameID) {
   EXPECT_TRUE(LastRun().Result);
 }
 
+TEST_F(LogArchive, KeepsTheFirstLineOfOldErrors) {
+  ASSERT_TRUE(Archive.Open(File(), false));
+  Archive.SetMaxEntries(1);
+  for (int i = 0; i < 2; ++i) {
+    Start();
+    StartAction(u"{a}"_s);
+    Log(u"{a}"_s, QString(1000, u'x'), Error);
+    EndAction(u"{a}"_s, false);
+    End(u"{a}"_s);
+  }
+  Archive.Close();
+  Platform::TDatabase database(File(), true);
+  auto errors = database.Query("SELECT LastError FROM KQBuildHistory ORDER BY rowid");
+  ASSERT_TRUE(errors.Next());
+  EXPECT_EQ(errors.GetText(0), u"Action \"Title of {a}\" [Test] failed."_s);
+  ASSERT_TRUE(errors.Next());
+  EXPECT_GT(errors.GetText(0).size(), 1000);
+}
+
+TEST_F(LogArchive, KnowsHowLongARunHasTaken) {
+  const TTimeZone zone("CET-1CEST,M3.5.0,M10.5.0/3");
+  const struct {
+    QString Start, End, Elapsed;
+  } cases[] = {{u"2026-03-29 01:30"_s, u"2026-03-29 03:30"_s, u"01:00"_s},
+               {u"2026-10-25 01:30"_s, u"2026-10-25 03:30"_s, u"03:00"_s},
+               {u"2026-10-25 02:50"_s, u"2026-10-25 02:10"_s, u"00:20"_s},  // the second time
+               {u"2026-06-02 00:00"_s, u"2026-06-01 00:00"_s, u"00:00"_s}};
+  for (const auto& [start, end, elapsed] : cases)
+    EXPECT_EQ(FormatDateTime(u"hh:nn"_s, GetElapsedTime(TextToDateTime(start), TextToDateTime(end))), elapsed)
+        << start.toStdString();
+}
+
 TEST_F(LogArchive, ComesBackWhenItsFileIsGone) {
   ASSERT_TRUE(Archive.Open(File(), false));
   Run(u"first"_s);
@@ -173,12 +205,24 @@ TEST_F(LogArchive, KnowsRunsWhoseHostHasDied) {
 TEST_F(LogArchive, BelongsToOne) {
   ASSERT_TRUE(Archive.Open(File(), false));
   TKQLogArchive other;
-  EXPECT_EQ(MessageOf([&] { other.Open(File(), false); }), u"Log file is locked by another Orvane instance");
+  EXPECT_EQ(MessageOf([&] { other.Open(File(), true); }), u"Log file is locked by another Orvane instance");
   EXPECT_FALSE(QFile::exists(File(u"P.1.log5"_s)));
   Run();
   Archive.Close();
   EXPECT_TRUE(other.Open(File(), false));
   EXPECT_EQ(other.GetLogCount(), 1);
+}
+
+TEST_F(LogArchive, WaitsForItsReaders) {
+  ASSERT_TRUE(Archive.Open(File(), false));
+  Archive.Close();
+  TKQLogArchive reader;
+  ASSERT_TRUE(reader.Open(File(), true));
+  const std::jthread closing([&reader] {
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    reader.Close();
+  });
+  EXPECT_TRUE(Archive.Open(File(), false));
 }
 
 TEST_F(LogArchive, MovesOnlyDamagedFilesAside) {

@@ -2,10 +2,13 @@
 #include <QDir>
 #include <QFile>
 #include <QTemporaryDir>
+#include <fcntl.h>
+#include <sys/stat.h>
 
 #include "Messaging/Messages.h"
 #include "Project/ApplicationInstance.h"
 #include "Support.h"
+#include "Utils/Path.h"
 #include "Utils/Streams.h"
 
 namespace Tarvo {
@@ -38,8 +41,6 @@ class InstanceLog : public testing::Test {
 TEST_F(InstanceLog, StandsBesideTheProject) {
   Instance->LoadProject(Path(u"My-P.orp5"_s));
   EXPECT_EQ(Logs(), TStringList{u"My-P.log5"_s});
-  EXPECT_EQ(MessageOf([this] { NewApplicationInstance()->LoadProject(Path(u"My-P.orp5"_s)); }),
-            u"Log file is locked by another Orvane instance");
   Run(*Instance, u"first"_s);
   Instance->SaveProject(Path(u"Q.orp5"_s), true);
   Run(*Instance, u"second"_s);
@@ -56,6 +57,22 @@ TEST_F(InstanceLog, KnowsARunThatHasJustEnded) {
     Run(*Instance, u"run"_s, result);
     EXPECT_EQ(Instance->GetLogReceiver()->GetArchive()->GetLatestBuildHistoryItem()->Result, result);
   }
+}
+
+TEST_F(InstanceLog, RemovesWhatKilledHostsHaveLeft) {
+  const QString start = TPathUtils::GetTemporaryPath() + u"/KQTempLog-"_s;
+  TKQLogArchive living, dead;
+  const timespec old{.tv_sec = time(nullptr) - 4000, .tv_nsec = 0}, times[] = {old, old};
+  for (auto* log : {&living, &dead}) {
+    log->Open(start + (log == &dead ? u"dead.log5"_s : u"living.log5"_s), false);
+    utimensat(AT_FDCWD, QFile::encodeName(log->GetFileName()), times, 0);
+  }
+  dead.Close();
+  Instance->LoadProject(Path(u"My-P.orp5"_s));
+  EXPECT_FALSE(QFile::exists(dead.GetFileName()));
+  EXPECT_TRUE(QFile::exists(living.GetFileName()));
+  living.Close();
+  QFile::remove(living.GetFileName());
 }
 
 TEST_F(InstanceLog, StandsWhereTheUserWantsIt) {

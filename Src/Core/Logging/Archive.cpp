@@ -22,6 +22,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto CommitInterval = 1s;
+constexpr auto LongestWait = 5s;
 
 // Nobody waits for these errors, and they may not keep a run from going on.
 void Report(const QString& text) {
@@ -111,10 +112,27 @@ bool TKQLogArchive::Open(const QString& fileName, bool isReadOnly, const TDBProg
   return true;
 }
 
-// An archive that exists is opened under exactly its name.
+// An archive that exists is opened under exactly its name. Somebody may just be reading it, which keeps no
+// run from being recorded.
 void TKQLogArchive::OpenFile(const QString& fileName, bool isReadOnly, const TDBProgressCallback& progress) {
   FFileName = QFile::exists(ToHostPath(fileName)) ? fileName : SanitiseLogFileName(fileName);
-  FFile = std::make_unique<TKQLogArchiveDBImpl>(FFileName, isReadOnly, progress);
+  for (const auto end = std::chrono::steady_clock::now() + LongestWait;;) {
+    try {
+      FFile = std::make_unique<TKQLogArchiveDBImpl>(FFileName, isReadOnly, progress);
+      return;
+    } catch (const EDatabaseError& error) {
+      const bool isInUse = error.GetKind() == EDatabaseError::TKind::Locked;
+      if (!isInUse || isReadOnly || std::chrono::steady_clock::now() >= end) throw;
+    }
+    std::this_thread::sleep_for(50ms);
+  }
+}
+
+bool TKQLogArchive::IsInUse(const QString& fileName) try {
+  Platform::TDatabase(ToHostPath(fileName), true);
+  return false;
+} catch (const EDatabaseError& error) {
+  return error.GetKind() == EDatabaseError::TKind::Locked;
 }
 
 void TKQLogArchive::CloseFile() {

@@ -40,9 +40,11 @@ class TKQLogArchive {
   ~TKQLogArchive();
 
   // False when the name is none for an archive; GetErrorMessage says why. Other failures raise. A file that
-  // is damaged is moved aside, unless it is opened read-only, and a new one takes its place.
+  // is damaged is moved aside, and a new one takes its place; for one that is in use, it waits up to 5 s.
+  // Neither happens when it is opened read-only.
   bool Open(const QString& fileName, bool isReadOnly, const TDBProgressCallback& progress = {});
   void Close();
+  static bool IsInUse(const QString& fileName);  // somebody has it open, not only to read
   bool GetIsOpen() const;
   QString GetFileName() const;
   QString GetErrorMessage() const;

@@ -376,6 +376,11 @@ void TKQLogArchiveDBImpl::DeleteBuilds(const TStringList& ids) {
     FDatabase.Run("DELETE FROM KQLog WHERE BuildID = ?", {id});
     FDatabase.Run("UPDATE KQBuildHistory SET Deleted = 1, LogID = 0 WHERE BuildID = ?", {id});
   }
+  // The history keeps the first line of each error. Older versions have left the whole text there.
+  if (!ids.empty())
+    FDatabase.Run(
+        "UPDATE KQBuildHistory SET LastError = substr(LastError, 1, instr(LastError, char(13)) - 1) "
+        "WHERE Deleted = 1 AND instr(LastError, char(13)) > 0");
   transaction.Commit();
 }
 

@@ -1,6 +1,7 @@
 #include "Logging/Export.h"
 
 #include <array>
+#include <cmath>
 
 #include <QFile>
 
@@ -66,12 +67,11 @@ QString TagText(TStatusTag tag) {
 
 QString Stamp(TDateTime moment) { return FormatDateTime(u"yyyymmddhhnnss"_s, moment); }
 QString Flag(bool value) { return value ? u"1"_s : u"0"_s; }
-TDateTime Span(TDateTime start, TDateTime end) { return {end.Days - start.Days}; }
 
-// Only the part below a day.
-std::array<int, 3> HoursMinutesSeconds(TDateTime span) {
-  const QTime time = span.ToQt().time();
-  return {time.hour(), time.minute(), time.second()};
+// Hours count on beyond a day.
+std::array<int, 3> HoursMinutesSeconds(TDateTime time) {
+  const int seconds = int(std::llround(time.Days * 86400000) / 1000);
+  return {seconds / 3600, seconds / 60 % 60, seconds % 60};
 }
 
 // The file that the log goes to. What stood there before is gone once the log is complete.
@@ -104,7 +104,11 @@ class TLogWriter {
       : FFile(fileName),
         FWhat(what),
         FRun(run),
-        FEndTime(run.EndTime.Days == 0 ? FNow : std::max(run.EndTime, run.StartTime)),
+        FEndTime(run.EndTime.Days == 0          ? FNow
+                 : run.GetRunTime().Days == 0.0 ? run.StartTime
+                                                : run.EndTime),
+        FHasClockChange(std::fabs(GetElapsedTime(run.StartTime, FEndTime).Days -
+                                  (FEndTime.Days - run.StartTime.Days)) > 1e-6),
         FDatabase(database) {}
   virtual ~TLogWriter() = default;
 
@@ -130,6 +134,10 @@ class TLogWriter {
   virtual void WriteMessages(const std::vector<TMessage>& messages, int level) = 0;
 
   Platform::TDatabase& GetDatabase() { return FDatabase; }
+  // The system takes long to tell whether the clock was changed, so it is asked once for a run.
+  TDateTime Span(TDateTime start, TDateTime end) const {
+    return FHasClockChange ? GetElapsedTime(start, end) : TDateTime{end.Days - start.Days};
+  }
 
  private:
   const TDateTime FNow = TDateTime::Now();  // the end of what has none
@@ -139,6 +147,7 @@ class TLogWriter {
   const TKQLogExport& FWhat;
   const TKQBuildHistoryItem& FRun;
   const TDateTime FEndTime;
+  const bool FHasClockChange;
 
  private:
   std::vector<TRow> ReadChildren(qint64 logID) const {

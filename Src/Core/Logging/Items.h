@@ -8,6 +8,9 @@
 
 namespace Tarvo {
 
+// Between two moments, also when the clock was changed for summer time. 0 when the end is before the start.
+TDateTime GetElapsedTime(TDateTime start, TDateTime end);
+
 // A run. Its end is 0 while it goes on.
 struct TKQBuildHistoryItem {
   QString BuildID;
@@ -20,7 +23,7 @@ struct TKQBuildHistoryItem {
 
   // None for a terminated run, whose end is before its start.
   TDateTime GetRunTime() const {
-    return {std::max((EndTime.Days == 0 ? TDateTime::Now() : EndTime).Days - StartTime.Days, 0.0)};
+    return GetElapsedTime(StartTime, EndTime.Days == 0 ? TDateTime::Now() : EndTime);
   }
 };
 
@@ -39,7 +42,7 @@ struct TKQLogItem {
   TDateTime StartTime, EndTime;
   bool Result = false;
 
-  TDateTime GetRunTime() const { return {EndTime.Days - StartTime.Days}; }
+  TDateTime GetRunTime() const { return GetElapsedTime(StartTime, EndTime); }
 };
 using TKQLogItems = std::vector<TKQLogItem>;
 

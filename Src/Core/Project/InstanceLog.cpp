@@ -4,6 +4,7 @@
 #include <QFileInfo>
 
 #include "Logging/Utils.h"
+#include "Platform/Locations.h"
 #include "Utils/Files/Files.h"
 #include "Utils/Files/IniFile.h"
 #include "Utils/Host.h"
@@ -14,6 +15,8 @@
 namespace Tarvo {
 
 namespace {
+
+const QString TemporaryPrefix = u"KQTempLog-"_s;
 
 // Whether another project beside this one has had an archive of that name.
 bool IsSharedName(const QString& projectFile, const QString& name) {
@@ -53,6 +56,19 @@ QString ConfiguredFolder(const TInstanceLog::TProjectFile& project) {
   return {};
 }
 
+// Those of hosts that were killed.
+void RemoveLostTemporaries() {
+  const QString folder = Platform::TemporaryFolder();
+  if (folder.isEmpty()) return;
+  const QDateTime hourAgo = QDateTime::currentDateTime().addSecs(-3600);
+  for (const QFileInfo& log : QDir(folder).entryInfoList({TemporaryPrefix + u"*.log5"_s}, QDir::Files)) {
+    const QString path = log.filePath();
+    if (log.lastModified() > hourAgo || TKQLogArchive::IsInUse(path)) continue;
+    QFile::remove(path);
+    QFile::remove(path + u"-journal"_s);
+  }
+}
+
 QString LogFileName(const TInstanceLog::TProjectFile& project, TProjectLogMode mode) {
   const QString folder = mode == TProjectLogMode::UseConfig ? ConfiguredFolder(project) : QString();
   return DefaultLogFileName(
@@ -71,6 +87,7 @@ TInstanceLog::~TInstanceLog() {
 
 void TInstanceLog::Open(const TProjectFile& project, TProjectLogMode mode,
                         const TDBProgressCallback& progress) {
+  RemoveLostTemporaries();
   FWantsTemporary = mode == TProjectLogMode::UseTemp;
   if (project.Version != CurrentProjectFileVersion || FWantsTemporary) return OpenTemporary();
   const QString fileName = LogFileName(project, mode);
@@ -83,7 +100,7 @@ void TInstanceLog::Open(const TProjectFile& project, TProjectLogMode mode,
 void TInstanceLog::OpenTemporary() {
   DeleteTemporary();
   const QString id = NewGUIDString();
-  const QString fileName = IncludeTrailingPathDelimiter(TPathUtils::GetTemporaryPath()) + u"KQTempLog-"_s +
+  const QString fileName = IncludeTrailingPathDelimiter(TPathUtils::GetTemporaryPath()) + TemporaryPrefix +
                            id.sliced(1, id.size() - 2) + u".log5"_s;
   try {
     GetArchive().Open(fileName, false);
