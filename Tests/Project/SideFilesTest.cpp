@@ -146,6 +146,54 @@ TEST_F(SideFiles, KeepPersistentVariables) {
   EXPECT_EQ(number->GetAsVariant(), TVariant(qint64(5)));
 }
 
+// Two jobs at once, each with its own copy of the project.
+TEST_F(SideFiles, KeepWhatOtherRunsHaveChanged) {
+  TKQProjectInfo other;
+  other.SetProjectFilename(Path(u"Build.orp5"_s));
+  const auto otherVariables = New<TVariableNamespace>();
+  otherVariables->SetNameSpaceScope(TVariableScope::vtProject);
+  const struct {
+    TKQProjectInfo& Info;
+    TVariableNamespace& Variables;
+    QString Own;
+  } jobs[] = {{Info, *Variables, u"X"_s}, {other, *otherVariables, u"Y"_s}};
+  for (const auto& job : jobs) {
+    for (const QString& name : {u"X"_s, u"Y"_s})
+      job.Variables.AddVariable({.Name = name, .DefaultValue = u"0"_s, .IsPersistent = true});
+    job.Variables.ResetVariables({.ThisNamespaceOnly = true});
+    job.Info.Load(false);
+    job.Info.LoadPersistentVariables(TCryptoAlgorithm::Blowfish, job.Variables);
+  }
+  for (int i = 1; i <= 3; ++i)
+    for (const auto& job : jobs) {
+      job.Variables.SetVariableValue(job.Own, i);
+      job.Info.UpdatePersistentVariables(TCryptoAlgorithm::Blowfish, job.Variables);
+      job.Info.PropertySetPersistValue(u"Shared"_s, job.Own, QString::number(i));
+      job.Info.Save();
+    }
+  SaveAndLoad();
+  Variables->ResetVariables({.ThisNamespaceOnly = true});
+  Loaded.LoadPersistentVariables(TCryptoAlgorithm::Blowfish, *Variables);
+  for (const auto& job : jobs) {
+    EXPECT_EQ(Variables->GetVariableValue(job.Own).ToText(), u"3"_s);
+    EXPECT_EQ(Loaded.PropertySetRetrieveValue(u"Shared"_s, job.Own), u"3"_s);
+  }
+
+  Info.PropertySetClearValues(u"Shared"_s);
+  other.ActionPersistValue(u"{1}"_s, u"Count"_s, u"1"_s);
+  for (const auto& job : jobs) job.Info.Save();
+  Loaded.SetProjectFilename(Path(u"Copy.orp5"_s));  // has all that it knows, and nothing else
+  Loaded.Save();
+  TKQProjectInfo last, copy;
+  last.SetProjectFilename(Path(u"Build.orp5"_s));
+  copy.SetProjectFilename(Path(u"Copy.orp5"_s));
+  last.Load(false);
+  copy.Load(false);
+  EXPECT_FALSE(last.PropertySetSectionExists(u"Shared"_s));
+  EXPECT_EQ(last.ActionRetrieveValue(u"{1}"_s, u"Count"_s), u"1"_s);
+  EXPECT_EQ(copy.PropertySetRetrieveValue(u"Shared"_s, u"Y"_s), u"3"_s);
+}
+
 TEST_F(SideFiles, GetNoSecretThatTheProjectDoesNotKnow) {
   AddPersistent(u"S"_s, btInteger, 7);
   const auto other = AddPersistent(u"V"_s, btString, u"before"_s);

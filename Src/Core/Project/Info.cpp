@@ -6,6 +6,7 @@
 
 #include "Project/SideFile.h"
 #include "Utils/Ciphers/Crypto.h"
+#include "Utils/Files/FileMutex.h"
 #include "Utils/Files/IniFileInPlace.h"
 #include "Utils/Path.h"
 #include "Utils/Secrets.h"
@@ -94,6 +95,62 @@ QString EncryptPassword(TCryptoAlgorithm algorithm, const QString& value, const 
   return TCryptoUtils::EncryptString(algorithm, value);
 }
 
+// As the file holds it. The format that a variable is shown in would lose some of them.
+QString GetValueToKeep(TCryptoAlgorithm algorithm, const IVariable& variable, const QString* stored) {
+  const QString value = FormatValue(variable.GetVariableType(), {}, variable.GetAsVariant());
+  return variable.GetIsPassword() ? EncryptPassword(algorithm, value, stored) : value;
+}
+
+void RestoreValue(TCryptoAlgorithm algorithm, IVariable& variable, const QString& stored) try {
+  const auto text = variable.GetIsPassword() ? TCryptoUtils::TryDecryptString(algorithm, stored) : stored;
+  if (!text) throw ECryptoError(u"The value of "_s + variable.GetName() + u" cannot be decrypted"_s);
+  variable.SetAsVariant(*text);
+} catch (const EException& error) {
+  ReportOmission({TOmission::TKind::Value, variable.GetName(), error.GetMessage()});
+}
+
+// Changes. Each function brings what has changed from one state to another into what a file has.
+
+bool HasValue(const TValueSections& sections, const QString& key, const TValueSections::TValue& value) {
+  const auto* const found = sections.FindValue(key, value.Name);
+  return found && found->Text == value.Text;
+}
+
+void ApplyChanges(const TValueSections& from, const TValueSections& to, TValueSections& stored) {
+  for (const auto& [number, section] : from.GetSections()) {
+    if (!to.FindSection(section.Key)) stored.RemoveSection(section.Key);
+    for (const auto& value : section.Values)
+      if (!to.FindValue(section.Key, value.Name) && stored.FindValue(section.Key, value.Name))
+        stored.SetValue(section.Key, value.Name, {});
+  }
+  for (const auto& [number, section] : to.GetSections())
+    for (const auto& value : section.Values)
+      if (!HasValue(from, section.Key, value) && !HasValue(stored, section.Key, value))
+        stored.SetValue(section.Key, value.Name, value.Text);
+}
+
+void ApplyChanges(const TKQProjectInfo::TKnownContent& from, const TNameMap<QString>& to,
+                  TNameMap<QString>& stored) {
+  for (const auto& [name, text] : from.Content.Variables)
+    if (!FindName(to, name)) stored.erase(name);
+  for (const auto& [name, text] : to) {
+    const QString* before = FindName(from.FirstValues, name);
+    if (!before) before = FindName(from.Content.Variables, name);
+    const bool isUnchanged = before && *before == text;
+    if (!isUnchanged || !FindName(stored, name)) stored.insert_or_assign(name, text);
+  }
+}
+
+void ApplyChanges(const TKQProjectInfo::TKnownContent& from, const TContent& to, TContent& stored) {
+  const TContent& before = from.Content;
+  if (to.Watches != before.Watches) stored.Watches = to.Watches;
+  if (to.CollapsedNodes != before.CollapsedNodes) stored.CollapsedNodes = to.CollapsedNodes;
+  if (to.Properties != before.Properties) stored.Properties = to.Properties;
+  ApplyChanges(before.Actions, to.Actions, stored.Actions);
+  ApplyChanges(before.PropertySets, to.PropertySets, stored.PropertySets);
+  ApplyChanges(from, to.Variables, stored.Variables);
+}
+
 // Secrets that no project knows, and no file may get.
 TSecrets GetSecretsOfVariables(const TVariableNamespace& variables) {
   TSecrets secrets;
@@ -102,7 +159,6 @@ TSecrets GetSecretsOfVariables(const TVariableNamespace& variables) {
   return secrets;
 }
 
-// Values of variables, as texts. The format that a variable is shown in would lose some of them.
 TNameMap<QString> GetPersistentValues(TCryptoAlgorithm algorithm, const TVariableNamespace& variables,
                                       const TNameMap<QString>& stored) {
   const TSecrets secrets = GetSecretsOfVariables(variables);
@@ -119,10 +175,8 @@ TNameMap<QString> GetPersistentValues(TCryptoAlgorithm algorithm, const TVariabl
       continue;
     }
     if (!variable->GetIsPersistent() || !variable->CanConvertToString()) continue;
-    const QString value = FormatValue(variable->GetVariableType(), {}, variable->GetAsVariant());
-    if (variable->GetIsPassword()) {
-      values[name] = EncryptPassword(algorithm, value, before);
-    } else if (secrets.Mask(value) == value) {
+    const QString value = GetValueToKeep(algorithm, *variable, before);
+    if (variable->GetIsPassword() || secrets.Mask(value) == value) {
       values[name] = value;
     } else {
       keep();
@@ -197,11 +251,16 @@ const TValueSections::TSection* TValueSections::FindSection(QStringView key) con
   return number ? &FSections.at(*number) : nullptr;
 }
 
-QString TValueSections::GetValue(QStringView key, QStringView name) const {
+const TValueSections::TValue* TValueSections::FindValue(QStringView key, QStringView name) const {
   if (const TSection* section = FindSection(key))
     for (const TValue& value : section->Values)
-      if (SameLetters(value.Name, name)) return value.Text;
-  return {};
+      if (SameLetters(value.Name, name)) return &value;
+  return nullptr;
+}
+
+QString TValueSections::GetValue(QStringView key, QStringView name) const {
+  const TValue* value = FindValue(key, name);
+  return value ? value->Text : QString();
 }
 
 void TValueSections::SetValue(const QString& key, const QString& name, const QString& text) {
@@ -241,9 +300,11 @@ void TKQProjectInfo::SetProjectFilename(const QString& fileName) {
 void TKQProjectInfo::Load(bool attemptToUpgrade) {
   const QString fileName = GetFileName();
   if (fileName.isEmpty()) return;
+  TKnownContent known{.FileName = fileName};
   if (FileExists(fileName)) {
     TXMLDocument document;
     LoadSideFile(document, fileName, u"project");
+    ReadContent(document.GetElement(u"project"), known.Content);
     const auto content = FContent.Lock();
     ReadContent(document.GetElement(u"project"), *content);
     content->IsModified = false;
@@ -252,11 +313,14 @@ void TKQProjectInfo::Load(bool attemptToUpgrade) {
     ReadOldFiles(fileName, *content);
     if (HasValues(*content)) content->IsModified = true;
   }
+  FKnown.Set(std::move(known));
 }
 
 void TKQProjectInfo::Save() {
   const QString fileName = GetFileName();
   if (fileName.isEmpty()) return;
+  TFileMutex mutex;
+  mutex.Acquire(fileName);
   TContent content;
   {
     const auto current = FContent.Lock();
@@ -264,10 +328,19 @@ void TKQProjectInfo::Save() {
     current->IsModified = false;  // what changes from here on is for the next time
   }
   try {
-    TXMLDocument document;
-    TContentWriter writer(content);
+    TContent merged = content;
+    TKnownContent known = FKnown.Get();
+    TXMLDocument old, document;
+    if (known.FileName == fileName && old.LoadFromFile(fileName)) {
+      merged = {};
+      ReadContent(old.GetElement(u"project"), merged);
+      ApplyChanges(known, content, merged);
+    }
+    TContentWriter writer(merged);
     writer.Write(document.AddElement(u"project"));
     SaveSideFile(document, fileName, u"project", writer.GetErrors());
+    for (const auto& [name, value] : content.Variables) known.FirstValues.insert_or_assign(name, value);
+    FKnown.Set({fileName, content, known.FirstValues});
   } catch (...) {
     FContent.Lock()->IsModified = true;
     throw;
@@ -331,22 +404,18 @@ void TKQProjectInfo::UpdatePersistentVariables(TCryptoAlgorithm algorithm,
   }
 }
 
-void TKQProjectInfo::LoadPersistentVariables(TCryptoAlgorithm algorithm,
-                                             TVariableNamespace& variables) const {
+void TKQProjectInfo::LoadPersistentVariables(TCryptoAlgorithm algorithm, TVariableNamespace& variables) {
   const auto values = GetVariables();
+  TNameMap<QString> firstValues;
   for (const auto& variable : variables.Variables()) {
-    const QString* value = FindName(values, variable->GetName());
     const bool isOwn = variable->GetVariableScope() == TVariableScope::vtProject && !variable->GetIsProxy();
-    if (!value || !isOwn || !variable->GetIsPersistent()) continue;
-    try {
-      const auto text =
-          variable->GetIsPassword() ? TCryptoUtils::TryDecryptString(algorithm, *value) : *value;
-      if (!text) throw ECryptoError(u"The value of "_s + variable->GetName() + u" cannot be decrypted"_s);
-      variable->SetAsVariant(*text);
-    } catch (const EException& error) {
-      ReportOmission({TOmission::TKind::Value, variable->GetName(), error.GetMessage()});
-    }
+    if (!isOwn || !variable->GetIsPersistent() || variable->GetIsMacro()) continue;
+    const QString* const value = FindName(values, variable->GetName());
+    if (value) RestoreValue(algorithm, *variable, *value);
+    if (variable->CanConvertToString())
+      firstValues[variable->GetName()] = GetValueToKeep(algorithm, *variable, value);
   }
+  std::swap(FKnown.Lock()->FirstValues, firstValues);
 }
 
 void TKQProjectInfo::ChangeCryptoAlgorithm(TCryptoAlgorithm from, TCryptoAlgorithm to,

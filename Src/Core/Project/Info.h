@@ -25,7 +25,8 @@ class TValueSections {
 
   void SetValue(const QString& key, const QString& name, const QString& text);
   QString GetValue(QStringView key, QStringView name) const;  // empty when there is none
-  const TSection* FindSection(QStringView key) const;         // none when there is none
+  const TValue* FindValue(QStringView key, QStringView name) const;
+  const TSection* FindSection(QStringView key) const;
   void RemoveSection(QStringView key);
   const std::map<size_t, TSection>& GetSections() const { return FSections; }
 
@@ -55,6 +56,7 @@ class TKQProjectInfo : public IKQProjectInfo {
 
   // An old project may have its values in files that the first Save replaces.
   void Load(bool attemptToUpgrade);
+  // Other runs may have saved the same file meanwhile. What has not changed here stays as they have left it.
   // A value whose name XML does not allow is left out, and the error that follows names it.
   void Save();
 
@@ -73,7 +75,7 @@ class TKQProjectInfo : public IKQProjectInfo {
   void SavePersistentVariables(TCryptoAlgorithm algorithm, const TVariableNamespace& variables);
   void UpdatePersistentVariables(TCryptoAlgorithm algorithm, const TVariableNamespace& variables);
   // A value that no longer fits its variable is reported and left out.
-  void LoadPersistentVariables(TCryptoAlgorithm algorithm, TVariableNamespace& variables) const;
+  void LoadPersistentVariables(TCryptoAlgorithm algorithm, TVariableNamespace& variables);
   void ChangeCryptoAlgorithm(TCryptoAlgorithm from, TCryptoAlgorithm to, const TVariableNamespace& variables);
 
   // For editors: expressions that a debugger shows, and the actions whose children are hidden.
@@ -87,6 +89,7 @@ class TKQProjectInfo : public IKQProjectInfo {
     QString Author, Notes;
     TDateTime LastBuildStart, LastBuildRun;  // the second one is a duration of less than a day
     bool LastBuildState = true;
+    bool operator==(const TProperties&) const = default;
   };
   TProperties GetProperties() const { return FContent.Lock()->Properties; }
   void ApplyProjectProperties(const TProperties& properties);
@@ -99,6 +102,12 @@ class TKQProjectInfo : public IKQProjectInfo {
     TProperties Properties;
     bool IsModified = false;
   };
+  // How it was when the file was last read or written here, and with which values the variables began.
+  struct TKnownContent {
+    QString FileName;
+    TContent Content;
+    TNameMap<QString> FirstValues;
+  };
 
  private:
   template <class F>
@@ -107,6 +116,7 @@ class TKQProjectInfo : public IKQProjectInfo {
 
   TGuarded<QString> FFileName;
   TGuarded<TContent> FContent;
+  TGuarded<TKnownContent> FKnown;
 };
 
 }  // namespace Tarvo
