@@ -16,6 +16,19 @@
 
 namespace Tarvo::Platform {
 
+namespace {
+
+// Empty when the user has no account.
+QString GetAccountText(char* passwd::*text) {
+  passwd entry;
+  passwd* found = nullptr;
+  std::vector<char> buffer(16384);
+  getpwuid_r(geteuid(), &entry, buffer.data(), buffer.size(), &found);
+  return found ? QString::fromLocal8Bit(found->*text) : QString();
+}
+
+}  // namespace
+
 TSystemVersion GetSystemVersion() {
   const QVersionNumber kernel = QVersionNumber::fromString(QSysInfo::kernelVersion());
   TSystemVersion version;
@@ -61,12 +74,11 @@ bool IsRemoteSession() {
 }
 
 QString GetUserName() {
-  passwd entry;
-  passwd* found = nullptr;
-  std::vector<char> buffer(16384);
-  getpwuid_r(geteuid(), &entry, buffer.data(), buffer.size(), &found);
-  return found ? QString::fromLocal8Bit(found->pw_name) : QString::number(geteuid());
+  const QString name = GetAccountText(&passwd::pw_name);
+  return name.isEmpty() ? QString::number(geteuid()) : name;
 }
+
+QString GetUserFolder() { return GetAccountText(&passwd::pw_dir); }
 
 bool IsAdministrator() {
   if (IsElevated()) return true;

@@ -33,6 +33,7 @@ quint64 GetProcessorMask();  // bit n for processor n, of the first 64; 0 when t
 bool IsRemoteSession();
 
 QString GetUserName();
+QString GetUserFolder();  // the home folder of the user's account; empty when there is none
 bool IsAdministrator();  // root, or a user who may become root
 bool IsElevated();       // root
 

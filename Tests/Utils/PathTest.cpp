@@ -3,6 +3,7 @@
 #include <QTemporaryDir>
 
 #include "Platform/Locations.h"
+#include "Platform/System.h"
 #include "Support.h"
 #include "Utils/ForHosts/MiniReg.h"
 #include "Utils/Path.h"
@@ -112,6 +113,20 @@ TEST(Path, ExpandsWithoutChangingTheCurrentFolder) {
   EXPECT_EQ(expand(u"/a/../../b"_s, folder.path()), u"/b"_s);
   EXPECT_EQ(expand(u"C:\\a\\..\\b"_s, folder.path()), u"C:\\b"_s);
   EXPECT_EQ(QDir::currentPath(), current);
+}
+
+// As in a system service.
+TEST(Path, FindsTheUsersFolderWithoutHome) {
+  const char* const names[] = {"HOME", "XDG_CONFIG_HOME", "TARVO_USER_OPTIONS"};
+  std::map<const char*, QByteArray> before;
+  for (const char* name : names) {
+    before[name] = qgetenv(name);
+    qunsetenv(name);
+  }
+  const QString folder = Platform::UserOptionsFolder();
+  for (const auto& [name, value] : before)
+    if (!value.isNull()) qputenv(name, value);
+  EXPECT_EQ(folder, Platform::GetUserFolder() + u"/.config"_s);
 }
 
 TEST(Path, FindsThePlacesOfTheSystem) {
