@@ -21,7 +21,7 @@ using testing::Contains;
 using testing::ElementsAre;
 using testing::IsSupersetOf;
 
-const QString Secret = u"pä55"_s;
+const QString Secret = u"pä%55"_s;
 
 struct Credentials : testing::Test {
   Credentials() { qputenv("TARVO_SESSION", Session.filePath(u"session"_s).toLocal8Bit()); }
@@ -33,7 +33,7 @@ struct Credentials : testing::Test {
     return ActionText(
         u"action.windows.cred.write"_s,
         {u"application = app"_s, u"username = u"_s, u"persistence = "_s + persistence,
-         u"secret = \""_s + TCryptoUtils::EncryptString(TCryptoAlgorithm::Blowfish, Secret) + u'"'});
+         u"secret = \""_s + TCryptoUtils::EncryptString(TCryptoAlgorithm::Blowfish, u"pä%%55"_s) + u'"'});
   }
   static QString ReadAction() {
     return ActionText(u"action.windows.cred.read"_s,
@@ -52,7 +52,7 @@ TEST_F(Credentials, GoFromProjectToProject) {
        {.Name = u"V"_s}},
       ReadAction() +
           ActionText(u"action.variable.set"_s, {u"variablename = V"_s, u"newvalue = \"%U% %S%!\""_s}) +
-          ActionText(u"action.ifthen"_s, {u"value1 = \"%V%\""_s, u"value2 = \"u pä55!\""_s},
+          ActionText(u"action.ifthen"_s, {u"value1 = \"%V%\""_s, u"value2 = \"u pä%%55!\""_s},
                      ActionText(u"action.raise"_s, {u"exceptionmessage = \"It is %V%\""_s})));
   EXPECT_THAT(lines,
               IsSupersetOf({u"  Success: Credential retrevied : APP"_s, u"    Error: It is u *****!"_s}));

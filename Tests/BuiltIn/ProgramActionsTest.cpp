@@ -1,4 +1,6 @@
 // Actions that run programs, by a type of their own.
+#include <QTemporaryDir>
+
 #include "Actions/Service.h"
 #include "Actions/TestContext.h"
 #include "BuiltIn/Programs/ExecuteBaseAction.h"
@@ -6,6 +8,7 @@
 #include "Serialization/TestProject.h"
 #include "Support.h"
 #include "Utils/Objects/ClassTable.h"
+#include "Utils/ReplaceFile.h"
 #include "Utils/System.h"
 
 namespace Tarvo {
@@ -128,6 +131,57 @@ TEST(ProgramActions, LogWhatTheirProgramsSay) {
        {u"Information: Parameters: -c \"echo; sleep 60 & sleep 60\""_s, u"Information:"_s,
         u"Error: Terminating..."_s, u"Error: Process was terminated."_s, Failure}}};
   for (const auto& [properties, log] : cases) EXPECT_EQ(RunShell(properties), log);
+}
+
+// Through variables, a queue and the parameter of an action list.
+TEST(ProgramActions, GetTheNamesOfFilesAsTheyAre) {
+  Register();
+  const QTemporaryDir folder;
+  const QStringList names = {u"50% off.txt"_s, u"a%P%.txt"_s, u"ä b.txt"_s};
+  for (const QString& name : names) ReplaceFile(folder.filePath(name), QByteArray());
+  const auto set = [](const QString& name, const QString& value) {
+    return ToText(u"action.variable.set"_s, {{u"variablename"_s, name}, {u"newvalue"_s, value}});
+  };
+  const QString queue = u"listname"_s;
+  const QString list = ActionText(u"list"_s, {u"name = Q"_s});
+  const QString files = ToText(u"fileset"_s, {{u"basedirectory"_s, folder.path()}},
+                               ActionText(u"fileset.patternlist"_s, {u"name = PATTERNLIST"_s},
+                                          ToText(u"fileset.pattern"_s, {{u"item"_s, u"*.txt"_s}})));
+  const QString value =
+      ToText(u"target.argvalue"_s,
+             {{u"variablename"_s, u"N"_s}, {u"value"_s, u"%POPPED%"_s}, {u"outvariablename"_s, u"OUT"_s}});
+  const QString actions =
+      ToText(u"action.fileset.define"_s, {{u"filesetname"_s, u"FILES"_s}}, files) +
+      ToText(u"action.stack-queue.define"_s, {{queue, u"Q"_s}}, list) +
+      ToText(u"action.forloop"_s,
+             {{u"kqvariable"_s, u"I"_s}, {u"fromvalue"_s, u"0"_s}, {u"tovalue"_s, u"2"_s}},
+             set(u"FILE"_s, u"%FILES.File(%I%)%"_s) + set(u"COPY"_s, u"%FILE%"_s) +
+                 ToText(u"action.stack-queue.push"_s, {{queue, u"Q"_s}, {u"item"_s, u"%COPY%"_s}}) +
+                 ToText(u"action.stack-queue.pop"_s, {{queue, u"Q"_s}, {u"savetovariable"_s, u"POPPED"_s}}) +
+                 ToText(u"action.target.execute"_s, {{u"actionlistid"_s, u"Show"_s}},
+                        ActionText(u"target.argvalues"_s, {}, value)) +
+                 ToText(u"test.shell"_s, {{u"script"_s, u"echo \"[%OUT%]\""_s}}));
+  const auto target = [](const QString& name, const QString& content, const QString& parameters = {}) {
+    return ToText(u"target"_s, {{u"name"_s, name}, {u"targetid"_s, name}},
+                  parameters + ActionText(u"rootaction"_s, {}, content));
+  };
+  const auto log = RunProject(
+      {{.Name = u"I"_s},
+       {.Name = u"FILE"_s},
+       {.Name = u"COPY"_s},
+       {.Name = u"POPPED"_s},
+       {.Name = u"OUT"_s},
+       {.Name = u"P"_s, .Type = TVariableType::btPassword, .DefaultValue = u"geheim"_s}},
+      ActionText(u"project"_s, {},
+                 target(u"Default"_s, actions) +
+                     target(u"Show"_s, ToText(u"test.shell"_s, {{u"script"_s, u"echo \"<%N%>\""_s}}),
+                            ActionText(u"target.arg"_s, {u"name = N"_s}))));
+  for (const QString& name : names)
+    for (const QStringView brackets : {u"<>", u"[]"})
+      EXPECT_TRUE(std::ranges::any_of(log, [&](const QString& line) {
+        return line.endsWith(u": "_s + brackets[0] + folder.filePath(name) + brackets[1]);
+      })) << name.toStdString();
+  EXPECT_EQ(log.back(), Success);
 }
 
 TEST(ProgramActions, SayWhyTheyCannotRun) {

@@ -105,6 +105,36 @@ TEST_F(Expansion, LeavesTextsThatAreNoExpressions) {
   EXPECT_EQ(Expand(u"%PROJECTFILE%"_s), u"5"_s);
 }
 
+TEST_F(Expansion, FindsNoReferencesInData) {
+  const QString data = u"50% off %A% $(A)"_s;
+  Add(u"A"_s, 5);
+  Add(u"F"_s, TMarkedText::Data(data));
+  Add(u"PLAIN"_s, TMarkedText::Data(u"x"_s));
+  Add(u"COMMAND"_s, u"%A%: "_s);
+  Variables->AppendToVariable(u"COMMAND", u"-"_s, TMarkedText::Data(data));
+  Variables->AddVariable({.Name = u"M"_s, .DefaultValue = u"<%F%>"_s, .IsMacro = true});
+  const struct {
+    QString Text, Expected;
+  } cases[] = {{u"%F%"_s, data},
+               {u"%!F%"_s, data},
+               {u"%COMMAND%"_s, u"5: -"_s + data},
+               {u"100%%%% of %F%, %%A%%"_s, u"100% of "_s + data + u", 5"_s},
+               {u"100%%%% of %PLAIN%"_s, u"100% of x"_s},
+               {u"%F.ToUpper.Trim%"_s, UpperAscii(data)},
+               {u"%M%"_s, u'<' + data + u'>'}};
+  Add(u"COPY"_s, {});
+  const auto copy = [&](const QString& text) {
+    Variables->SetVariableValue(
+        u"COPY", TExpressionExpander::ExpandMarked(Project.get(), Variables.get(), text, true));
+    return Expand(u"%COPY%"_s);
+  };
+  for (const auto& [text, expected] : cases) EXPECT_EQ(copy(text), expected) << text.toStdString();
+  copy(u"%F%"_s);
+  EXPECT_EQ(copy(u"%COPY%"_s), data);
+  Variables->SetVariableValue(u"F", u"%A%"_s);
+  EXPECT_EQ(Expand(u"%F%"_s), u"5"_s);
+}
+
 TEST(Descriptor, HasTheMembersOfItsType) {
   const auto text = std::make_shared<TValueDescriptor>(u"straße "_s);
   EXPECT_EQ(text->GetObjectTypeName(), u"string"_s);

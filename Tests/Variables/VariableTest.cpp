@@ -120,7 +120,7 @@ TEST(Variable, ShowsItsValueByTheFormatString) {
       {qint64(10), u"100%% text"_s, u"100% text"_s},
   };
   QLocale::setDefault(QLocale::German);  // has no say in what other values are compared with
-  for (const auto& c : cases) EXPECT_EQ(FormatValue(btString, c.Format, c.Value), c.Expected);
+  for (const auto& c : cases) EXPECT_EQ(FormatValue(btString, c.Format, c.Value).GetText(), c.Expected);
   QLocale::setDefault(QLocale::system());
   for (const auto& format : {u"%"_s, u"%1:d"_s, u"%d%d"_s, u"%s"_s, u"%q"_s})
     EXPECT_THROW(FormatValue(btInteger, format, 5), EVariableFormatException) << format.toStdString();
@@ -159,6 +159,10 @@ TEST(Variable, MirrorsTheEnvironment) {
   variable->SetAsVariant(u"TRUE"_s);
   EXPECT_EQ(environment.Get(u"TARVO_TEST"_s), u"TRUE"_s);
   EXPECT_EQ(variable->GetAsVariant(), TVariant(true));
+  variable->SetAsVariant(TMarkedText::Data(u"50%"_s));
+  EXPECT_TRUE(variable->GetAsText().HasData());
+  environment.Set(u"TARVO_TEST"_s, u"%A%"_s, error);
+  EXPECT_FALSE(variable->GetAsText().HasData());
   variable->SetAsVariant(QString());
   EXPECT_EQ(environment.Get(u"TARVO_TEST"_s), std::nullopt);
   EXPECT_EQ(variable->GetAsVariant(), TVariant(QString()));

@@ -284,6 +284,7 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
   void CheckVariable(const QString& name) const;
   bool CanStoreIn(const QString& variableName);  // a result. If not, a warning says why
   QString ExpandExpression(const QString& value, bool raiseExceptions) const;
+  TMarkedText ExpandMarked(const QString& value, bool raiseExceptions) const;  // for a variable
   QString SafeExpandExpression(const QString& value,
                                bool raiseExceptions) const override;  // without passwords
   QString ExpandExpressionDefaults(const QString& value, bool raiseExceptions) const;

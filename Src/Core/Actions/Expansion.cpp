@@ -97,10 +97,14 @@ TStringList TKQAction::GetVariablesNameDefaultValuePairs() const {
 // Texts.
 
 // Most texts are plain, and every step of a run asks for some.
-QString TKQAction::ExpandExpression(const QString& value, bool raiseExceptions) const {
+TMarkedText TKQAction::ExpandMarked(const QString& value, bool raiseExceptions) const {
   if (TExpressionExpander::IsPlain(value)) return value;
-  return TExpressionExpander::ExpandExpression(GetProject().get(), GetVariableNameSpace().get(), value,
-                                               raiseExceptions);
+  return TExpressionExpander::ExpandMarked(GetProject().get(), GetVariableNameSpace().get(), value,
+                                           raiseExceptions);
+}
+
+QString TKQAction::ExpandExpression(const QString& value, bool raiseExceptions) const {
+  return ExpandMarked(value, raiseExceptions).GetText();
 }
 
 QString TKQAction::SafeExpandExpression(const QString& value, bool raiseExceptions) const {

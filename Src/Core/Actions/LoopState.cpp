@@ -39,7 +39,7 @@ void SetVariableToCurrentValue(TKQAction& loop, ILoopSteps& steps) {
   const QString variable = steps.GetLoopVariable();
   if (variable.isEmpty()) return;
   loop.CheckVariable(variable);  // the children can have made a macro of it
-  loop.SetVariable(variable, value);
+  loop.SetVariable(variable, value.AsData());
   steps.ValueSet(variable, value);
 }
 

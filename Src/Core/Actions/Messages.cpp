@@ -240,7 +240,7 @@ bool TKQAction::TRun::StoreLogInVariable() {
   const auto text = std::exchange(FLog.Lock()->Text, std::nullopt);
   if (!text) return true;
   try {
-    FAction.SetVariable(FAction.GetLogToVariable(), *text);
+    FAction.SetVariable(FAction.GetLogToVariable(), TMarkedText::Data(*text));
     return true;
   } catch (const std::exception&) {
     FAction.LogError(u"Log to Variable failed : "_s + CurrentExceptionMessage());

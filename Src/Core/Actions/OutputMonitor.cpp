@@ -141,7 +141,7 @@ bool TKQActionOutputMonitor::GetResult(TKQAction& action, bool actionResult) {
   const auto write = [&](const TVariant& value, const QString& message) {
     if (!action.CanStoreIn(FVariableName)) return actionResult;
     try {
-      action.SetVariable(FVariableName, value);
+      action.SetVariable(FVariableName, value.AsData());
     } catch (const EException& error) {
       return end(false, error.GetMessage());
     }

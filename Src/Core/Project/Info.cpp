@@ -97,7 +97,7 @@ QString EncryptPassword(TCryptoAlgorithm algorithm, const QString& value, const 
 
 // As the file holds it. The format that a variable is shown in would lose some of them.
 QString GetValueToKeep(TCryptoAlgorithm algorithm, const IVariable& variable, const QString* stored) {
-  const QString value = FormatValue(variable.GetVariableType(), {}, variable.GetAsVariant());
+  const QString value = FormatValue(variable.GetVariableType(), {}, variable.GetAsVariant()).GetText();
   return variable.GetIsPassword() ? EncryptPassword(algorithm, value, stored) : value;
 }
 

@@ -21,21 +21,21 @@ void TKQListObject::Describe(TClass<TKQListObject, TProjectObject>& c) {
   c.Method("GetListItems", &TKQListObject::GetItemsForScripts);
 }
 
-void TKQListObject::Add(TItems& items, const QString& item) const {
+void TKQListObject::Add(TItems& items, const TMarkedText& item) const {
   if (FListType == TKQListType::ltStack)
     items.push_front(item);
   else
     items.push_back(item);
 }
 
-void TKQListObject::Push(const QString& item) {
-  if (!item.isEmpty()) Add(*FItems.Lock(), item);
+void TKQListObject::Push(const TMarkedText& item) {
+  if (!item.GetText().isEmpty()) Add(*FItems.Lock(), item);
 }
 
-void TKQListObject::PushLines(const TStringList& lines) {
+void TKQListObject::PushLines(const TMarkedText& text) {
   const auto items = FItems.Lock();
-  for (const QString& line : lines)
-    if (!line.isEmpty() && line != u"\r\n") Add(*items, line);
+  for (const QString& line : TStringList::FromText(text.GetText()))
+    if (!line.isEmpty() && line != u"\r\n") Add(*items, text.Derive(line));
 }
 
 void TKQListObject::AddListItems(const QString& text) {
@@ -43,23 +43,23 @@ void TKQListObject::AddListItems(const QString& text) {
   for (const QString& line : TStringList::FromText(text)) Add(*items, line);
 }
 
-void TKQListObject::Insert(const QString& item, qsizetype index) {
-  if (item.isEmpty()) return;
+void TKQListObject::Insert(const TMarkedText& item, qsizetype index) {
+  if (item.GetText().isEmpty()) return;
   const auto items = FItems.Lock();
   if (index < 0 || index > std::ssize(*items))
     throw EException(Format(u"List index out of bounds (%d)", index));
   items->insert(items->begin() + index, item);
 }
 
-std::optional<QString> TKQListObject::TryPop() {
+std::optional<TMarkedText> TKQListObject::TryPop() {
   const auto items = FItems.Lock();
   if (items->empty()) return {};
-  QString item = std::move(items->front());
+  TMarkedText item = std::move(items->front());
   items->pop_front();
   return item;
 }
 
-QString TKQListObject::Pop(quint32 waitSeconds) {
+TMarkedText TKQListObject::Pop(quint32 waitSeconds) {
   const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(waitSeconds);
   while (true) {
     if (auto item = TryPop()) return *item;
@@ -70,7 +70,7 @@ QString TKQListObject::Pop(quint32 waitSeconds) {
   throw EException(u"No items in the list."_s + timeOut);
 }
 
-QString TKQListObject::Peek() const {
+TMarkedText TKQListObject::Peek() const {
   const auto items = FItems.Lock();
   if (items->empty()) throw EException(u"No items in the list"_s);
   return items->front();
@@ -79,7 +79,7 @@ QString TKQListObject::Peek() const {
 TStringList TKQListObject::GetListItems() const {
   const auto items = FItems.Lock();
   TStringList list;
-  list.insert(list.end(), items->begin(), items->end());
+  for (const TMarkedText& item : *items) list.push_back(item.GetText());
   return list;
 }
 

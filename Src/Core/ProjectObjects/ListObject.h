@@ -23,14 +23,14 @@ class TKQListObject : public TProjectObject {
   TKQListType GetListType() const { return FListType; }
   void SetListType(TKQListType type) { FListType = type; }  // the items stay where they are
 
-  void Push(const QString& item);            // an empty one is ignored, here and by Insert
-  void PushLines(const TStringList& lines);  // one after the other
-  void AddListItems(const QString& text);    // its lines, also empty ones
-  void Insert(const QString& item, qsizetype index);
-  std::optional<QString> TryPop();
-  void PutBack(const QString& item) { FItems.Lock()->push_front(item); }  // to be taken next
-  QString Pop(quint32 waitSeconds = 0);  // these two raise when there is no item
-  QString Peek() const;
+  void Push(const TMarkedText& item);       // an empty one is ignored, here and by Insert
+  void PushLines(const TMarkedText& text);  // one after the other
+  void AddListItems(const QString& text);   // its lines, also empty ones
+  void Insert(const TMarkedText& item, qsizetype index);
+  std::optional<TMarkedText> TryPop();
+  void PutBack(const TMarkedText& item) { FItems.Lock()->push_front(item); }  // to be taken next
+  TMarkedText Pop(quint32 waitSeconds = 0);  // these two raise when there is no item
+  TMarkedText Peek() const;
   void ClearList() { FItems.Lock()->clear(); }
 
   qsizetype GetCount() const { return std::ssize(*FItems.Lock()); }
@@ -38,9 +38,9 @@ class TKQListObject : public TProjectObject {
   TStringList GetListItems() const;
 
  private:
-  using TItems = std::deque<QString>;
+  using TItems = std::deque<TMarkedText>;
 
-  void Add(TItems& items, const QString& item) const;
+  void Add(TItems& items, const TMarkedText& item) const;
   std::shared_ptr<TStringsObject> GetItemsForScripts() const;
 
   std::atomic<TKQListType> FListType = TKQListType::ltQueue;

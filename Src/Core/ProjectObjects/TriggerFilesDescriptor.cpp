@@ -14,7 +14,7 @@ using enum TDescriptorType;
 class TTriggerFileInfoDescriptor : public IDescriptor {
  public:
   QString GetObjectTypeName() const override { return {}; }
-  TVariant GetValue() const override { return FFile.FileName; }
+  TVariant GetValue() const override { return TMarkedText::Data(FFile.FileName); }
   bool IsFunction() const override { return true; }
 
   std::vector<QString> GetMemberNames() const override {
@@ -28,7 +28,7 @@ class TTriggerFileInfoDescriptor : public IDescriptor {
     for (const TMember& member : Members)
       if (SameAscii(member.Name, name))
         return std::make_shared<TValueDescriptor>(
-            String, [self, field = member.Field] { return self->FFile.*field; });
+            String, [self, field = member.Field] { return TMarkedText::Data(self->FFile.*field); });
     return nullptr;
   }
 
@@ -66,13 +66,14 @@ class TTriggerFileInfoDescriptor : public IDescriptor {
 class TTriggerFilesDescriptor : public IDescriptor {
  public:
   QString GetObjectTypeName() const override { return u"TriggerFiles"_s; }
-  TVariant GetValue() const override { return TriggerFiles()->GetFileName(); }
+  TVariant GetValue() const override { return TMarkedText::Data(TriggerFiles()->GetFileName()); }
   std::vector<QString> GetMemberNames() const override { return {u"Count"_s, u"FileName"_s, u"File"_s}; }
   std::shared_ptr<IDescriptor> FindMember(QStringView name) const override {
     if (SameAscii(name, u"Count"))
       return std::make_shared<TValueDescriptor>(Integer, [] { return TriggerFiles()->GetCount(); });
     if (SameAscii(name, u"FileName"))
-      return std::make_shared<TValueDescriptor>(String, [] { return TriggerFiles()->GetFileName(); });
+      return std::make_shared<TValueDescriptor>(
+          String, [] { return TMarkedText::Data(TriggerFiles()->GetFileName()); });
     return name.startsWith(u"File") ? std::make_shared<TTriggerFileInfoDescriptor>() : nullptr;
   }
 };

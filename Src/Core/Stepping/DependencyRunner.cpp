@@ -173,7 +173,7 @@ void TTargetDependencyRunner::FillParams(TTarget& target, const TTargetParamValu
     const qsizetype index = params.IndexOfName(parameter->GetName());
     if (index < 0) continue;
     try {
-      SetParam(*parameter, params.GetParameterValueItem(index)->GetValue());
+      SetParam(*parameter, params.GetParameterValueItem(index)->GetMarkedValue());
     } catch (...) {
       Refuse(target, Format(u"Setting Parameter [%s] - ", parameter->GetName()));
     }
@@ -207,21 +207,26 @@ void TTargetDependencyRunner::Refuse(const TTarget& target, const QString& step)
   throw ETargetParameterException(reason);
 }
 
-void TTargetDependencyRunner::SetParam(TTargetParameter& parameter, const QString& given) {
+void TTargetDependencyRunner::SetParam(TTargetParameter& parameter, const TMarkedText& given) {
   IKQProject* project = FSettings.Project.get();
-  QString text = given.trimmed();
-  QString shown = text;
-  if (text.isEmpty()) {
+  const TMarkedText value = given.HasData() ? given : given.GetText().trimmed();
+  TMarkedText text;
+  QString shown;
+  if (value.GetText().isEmpty()) {
     text = shown = EmptyValueOf(parameter.GetVariableType());
   } else {
-    const auto withBreaks = [](QString value) { return value.replace(CRLFToken.toString(), u"\r\n"_s); };
-    text =
-        withBreaks(TExpressionExpander::ExpandExpression(project, FVariables.get(), given.trimmed(), true));
-    shown = withBreaks(
-        TExpressionExpander::SafeExpandExpression(project, FVariables.get(), given.trimmed(), false));
+    const auto withBreaks = [](QString piece) { return piece.replace(CRLFToken.toString(), u"\r\n"_s); };
+    const auto expand = [&](const QString& piece) {
+      return TExpressionExpander::ExpandMarked(project, FVariables.get(), piece, true);
+    };
+    const auto expandSafely = [&](const QString& piece) {
+      return TExpressionExpander::SafeExpandExpression(project, FVariables.get(), piece, false);
+    };
+    text = value.Expand(expand).Expand(withBreaks);
+    shown = withBreaks(value.Expand(expandSafely).GetText());
   }
-  if (text.isEmpty()) return;
-  const bool isSecret = shown != text;
+  if (text.GetText().isEmpty()) return;
+  const bool isSecret = shown != text.GetText();
   parameter.SetAsVariant(text);
   if (parameter.GetVariableType() == TVariableType::btPassword)
     shown.clear();

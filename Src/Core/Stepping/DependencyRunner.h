@@ -52,7 +52,7 @@ class TTargetDependencyRunner {
   void ResetParams(TTarget& target);
   // Ends the call for the current exception, which a parameter has raised.
   [[noreturn]] void Refuse(const TTarget& target, const QString& step);
-  void SetParam(TTargetParameter& parameter, const QString& value);
+  void SetParam(TTargetParameter& parameter, const TMarkedText& given);
   bool UpdateOutParams(const TTarget& target, const TTargetParamValueList& params);
 
   TRunSettings FSettings;

@@ -151,7 +151,8 @@ std::shared_ptr<IDescriptor> Bind(const TValueMember* member, std::shared_ptr<co
   if (!member) return nullptr;
   const auto compute = [=](const TParameters& parameters) {
     const TExpansionLevel level;
-    return member->Compute(parent->GetValue(), parameters);
+    const TVariant value = parent->GetValue(), result = member->Compute(value, parameters);
+    return value.HasData() ? result.AsData() : result;
   };
   if (member->IsFunction) return std::make_shared<TFunctionDescriptor>(member->Type, compute);
   return std::make_shared<TValueDescriptor>(member->Type, [=] { return compute({}); });

@@ -34,7 +34,7 @@ class TValueDescriptor : public IDescriptor {
  public:
   TValueDescriptor(TDescriptorType type, std::function<TVariant()> value)
       : FType(type), FValue(std::move(value)) {}
-  explicit TValueDescriptor(const QString& text)
+  explicit TValueDescriptor(const TMarkedText& text)
       : TValueDescriptor(TDescriptorType::String, [text] { return text; }) {}
 
   QString GetObjectTypeName() const override;

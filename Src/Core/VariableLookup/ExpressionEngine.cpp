@@ -15,7 +15,7 @@ namespace Tarvo {
 
 namespace {
 
-QString ToText(const TVariant& value) { return FormatValue(TVariableType::btVariant, {}, value); }
+TMarkedText ToText(const TVariant& value) { return FormatValue(TVariableType::btVariant, {}, value); }
 
 // What the machine gives need not be meant as an expression.
 bool IsOfTheMachine(const IVariable& variable) {
@@ -32,7 +32,7 @@ TExpressionEngine::TExpressionEngine(TVariableNamespace& variableNamespace, IKQP
                                return isMasked ? TVariant(u"****"_s) : ReadVariable(variable, false);
                              }} {}
 
-QString TExpressionEngine::ExpandExpression(const QString& text, bool raiseExceptions) {
+TMarkedText TExpressionEngine::ExpandExpression(const QString& text, bool raiseExceptions) {
   if (TExpressionExpander::IsPlain(text)) return text;
   const TExpansion expansion = TryExpand(text);
   if (raiseExceptions && !expansion.Error.isEmpty()) throw EInvalidExpressionException(expansion.Error);
@@ -47,7 +47,6 @@ TExpressionEngine::TExpansion TExpressionEngine::TryExpand(const QString& text) 
       expansion.Error += expansion.Error.isEmpty() ? error : u'|' + error;
 
     qsizetype end = 0;
-    expansion.Text.reserve(2 * text.size());
     for (const TReference& reference : parsed.References) {
       for (const TFunctionCall& call : reference.Calls) SetParameters(call);
       if (reference.Descriptor && !reference.Variable && reference.Begin == 0 &&
@@ -55,18 +54,18 @@ TExpressionEngine::TExpansion TExpressionEngine::TryExpand(const QString& text) 
         expansion.Object = reference.Descriptor;
         return expansion;
       }
-      expansion.Text += QStringView(text).sliced(end, reference.Begin - end);
+      expansion.Text += text.mid(end, reference.Begin - end);
       expansion.Text += ValueOf(reference);
       end = reference.End;
     }
-    expansion.Text += QStringView(text).sliced(end);
+    expansion.Text += text.mid(end);
     return expansion;
   } catch (const EException& error) {
     return {.Error = error.GetMessage()};
   }
 }
 
-QString TExpressionEngine::ValueOf(const TReference& reference) {
+TMarkedText TExpressionEngine::ValueOf(const TReference& reference) {
   if (reference.Descriptor) {
     const size_t secrets = FSecrets.size();
     const TVariant value = reference.Descriptor->GetValue();
@@ -78,21 +77,23 @@ QString TExpressionEngine::ValueOf(const TReference& reference) {
   return reference.Text;
 }
 
-QString TExpressionEngine::ValueOf(const IVariable& variable, bool useDefault, bool expandValue) {
+TMarkedText TExpressionEngine::ValueOf(const IVariable& variable, bool useDefault, bool expandValue) {
   if (FMode.MaskPasswords && variable.GetIsPassword()) return u"*****"_s;
   const TVariant value = ReadVariable(variable, useDefault);
   if (value.GetKind() != TVariant::TKind::Text)
     return variable.GetIsMacro() ? ToText(value)
                                  : FormatValue(variable.GetVariableType(), variable.GetFormatString(), value);
-  if (!expandValue || IsProjectPath(variable)) return value.ToText();
+  if (IsProjectPath(variable)) return TMarkedText::Data(value.ToText());
+  if (!expandValue) return value.ToMarkedText();
 
   const TVariableAntiRecursion mark(variable, u"Recursive Variable reference found : ");
   try {
-    const QString text = ExpandValue(value.ToText());
-    if (variable.GetIsPassword()) FSecrets.push_back(text);
+    const TMarkedText text =
+        value.ToMarkedText().Expand([this](const QString& piece) { return ExpandValue(piece); });
+    if (variable.GetIsPassword()) FSecrets.push_back(text.GetText());
     return text;
   } catch (const EInvalidExpressionException&) {
-    if (IsOfTheMachine(variable)) return value.ToText();
+    if (IsOfTheMachine(variable)) return TMarkedText::Data(value.ToText());
     if (!variable.GetIsPassword()) throw;
     throw EVariableException(u"The references in the value of this variable cannot be expanded : "_s +
                              variable.GetName());
@@ -100,15 +101,16 @@ QString TExpressionEngine::ValueOf(const IVariable& variable, bool useDefault, b
 }
 
 // Values are often made of the project's folder, whose name may look like a reference.
-QString TExpressionEngine::ExpandValue(const QString& text) {
+TMarkedText TExpressionEngine::ExpandValue(const QString& text) {
   if (TExpressionExpander::IsPlain(text)) return text;
   const auto predefined = FResolver.VariableNamespace.ResolveNamespace(TVariableScope::vtSystem);
   const auto folder = predefined ? predefined->GetVariable(u"ORPROJECTDIR") : nullptr;
   const QString name = folder ? folder->GetAsString() : QString();
   if (TExpressionExpander::IsPlain(name)) return ExpandExpression(text, true);
   QStringList pieces = text.split(name);
-  for (QString& piece : pieces) piece = ExpandExpression(piece, true);
-  return pieces.join(name);
+  TMarkedText expanded = ExpandExpression(pieces.takeFirst(), true);
+  for (const QString& piece : pieces) (expanded += TMarkedText::Data(name)) += ExpandExpression(piece, true);
+  return expanded;
 }
 
 // References in a text are not expanded yet, but a macro is computed.
@@ -117,12 +119,12 @@ TVariant TExpressionEngine::ReadVariable(const IVariable& variable, bool useDefa
     if (variable.GetIsMacro()) return ReadMacro(variable);
     const TVariableType type = variable.GetVariableType();
     if (!useDefault && !FMode.Defaults)
-      return IsTextType(type) ? TVariant(variable.GetAsString()) : variable.GetAsVariant();
+      return IsTextType(type) ? TVariant(variable.GetAsText()) : variable.GetAsVariant();
     if (IsTextType(type) || type == TVariableType::btVariant) return variable.GetDefaultValue();
     return variable.ComputeDefault([this](const QString& text) { return ExpandExpression(text, true); });
   };
   const TVariant value = read();
-  if (variable.GetIsPassword()) FSecrets.push_back(ToText(value));
+  if (variable.GetIsPassword()) FSecrets.push_back(ToText(value).GetText());
   return value;
 }
 
@@ -139,7 +141,7 @@ TVariant TExpressionEngine::ReadMacro(const IVariable& variable) {
 }
 
 TVariant TExpressionEngine::MaskSecrets(const TVariant& value) const {
-  const QString text = ToText(value);
+  const QString text = ToText(value).GetText();
   const bool hasShortOne = std::ranges::any_of(FSecrets, [&](const QString& secret) {
     return !secret.isEmpty() && secret.size() < TSecrets::ShortestLength && text.contains(secret);
   });
@@ -156,7 +158,7 @@ void TExpressionEngine::SetParameters(const TFunctionCall& call) {
     QString& parameter = parameters.emplace_back();
     for (const TReference& piece : argument) {
       for (const TFunctionCall& inner : piece.Calls) SetParameters(inner);
-      parameter += ValueOf(piece);
+      parameter += ValueOf(piece).GetText();
     }
   }
   call.Function->SetParameters(parameters);

@@ -20,19 +20,19 @@ class TExpressionEngine {
   TExpressionEngine& operator=(const TExpressionEngine&) = delete;
 
   // A text with errors raises EInvalidExpressionException, or gives the best that can be made of it.
-  QString ExpandExpression(const QString& text, bool raiseExceptions);
+  TMarkedText ExpandExpression(const QString& text, bool raiseExceptions);
 
  private:
   struct TExpansion {
-    QString Text;
+    TMarkedText Text;
     QString Error;
     std::shared_ptr<IDescriptor> Object;  // in place of the text: an object or member that was all of it
   };
 
   TExpansion TryExpand(const QString& text);
-  QString ValueOf(const TReference& reference);
-  QString ValueOf(const IVariable& variable, bool useDefault, bool expandValue);
-  QString ExpandValue(const QString& text);
+  TMarkedText ValueOf(const TReference& reference);
+  TMarkedText ValueOf(const IVariable& variable, bool useDefault, bool expandValue);
+  TMarkedText ExpandValue(const QString& text);
   TVariant ReadVariable(const IVariable& variable, bool useDefault);
   TVariant ReadMacro(const IVariable& variable);
   TVariant MaskSecrets(const TVariant& value) const;

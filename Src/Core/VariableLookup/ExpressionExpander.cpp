@@ -13,13 +13,13 @@ QString MaskPasswords(const QString& text, TVariableNamespace& variableNamespace
   return MaskTexts(text, TExpressionExpander::GetPasswords(project, variableNamespace).Values);
 }
 
-QString Expand(IKQProject* project, TVariableNamespace* variableNamespace, const QString& value,
-               bool raiseExceptions, const TExpansionMode& mode) {
+TMarkedText Expand(IKQProject* project, TVariableNamespace* variableNamespace, const QString& value,
+                   bool raiseExceptions, const TExpansionMode& mode) {
   Assert(variableNamespace != nullptr, "Need a variable namespace");
   try {
-    const QString expanded =
+    const TMarkedText expanded =
         TExpressionEngine(*variableNamespace, project, mode).ExpandExpression(value, raiseExceptions);
-    return mode.MaskPasswords ? MaskPasswords(expanded, *variableNamespace, project) : expanded;
+    return mode.MaskPasswords ? MaskPasswords(expanded.GetText(), *variableNamespace, project) : expanded;
   } catch (const EInvalidExpressionException& error) {
     throw EInvalidExpressionException(MaskPasswords(error.GetMessage(), *variableNamespace, project));
   }
@@ -27,11 +27,14 @@ QString Expand(IKQProject* project, TVariableNamespace* variableNamespace, const
 
 }  // namespace
 
-bool TExpressionExpander::IsPlain(const QString& value) {
-  return !value.contains(u'%') && !value.contains(u'$');
-}
+bool TExpressionExpander::IsPlain(const QString& value) { return !MayHoldReferences(value); }
 
 QString TExpressionExpander::ExpandExpression(IKQProject* project, TVariableNamespace* variableNamespace,
+                                              const QString& value, bool raiseExceptions) {
+  return ExpandMarked(project, variableNamespace, value, raiseExceptions).GetText();
+}
+
+TMarkedText TExpressionExpander::ExpandMarked(IKQProject* project, TVariableNamespace* variableNamespace,
                                               const QString& value, bool raiseExceptions) {
   return Expand(project, variableNamespace, value, raiseExceptions, {});
 }
@@ -39,19 +42,19 @@ QString TExpressionExpander::ExpandExpression(IKQProject* project, TVariableName
 QString TExpressionExpander::ExpandExpressionDefault(IKQProject* project,
                                                      TVariableNamespace* variableNamespace,
                                                      const QString& value, bool raiseExceptions) {
-  return Expand(project, variableNamespace, value, raiseExceptions, {.Defaults = true});
+  return Expand(project, variableNamespace, value, raiseExceptions, {.Defaults = true}).GetText();
 }
 
 QString TExpressionExpander::SafeExpandExpression(IKQProject* project, TVariableNamespace* variableNamespace,
                                                   const QString& value, bool raiseExceptions) {
-  return Expand(project, variableNamespace, value, raiseExceptions, {.MaskPasswords = true});
+  return Expand(project, variableNamespace, value, raiseExceptions, {.MaskPasswords = true}).GetText();
 }
 
 QString TExpressionExpander::ExpandExpressionWithOptions(const TExpressionExpanderOptions& options,
                                                          IKQProject* project,
                                                          TVariableNamespace* variableNamespace,
                                                          const QString& value, bool raiseExceptions) {
-  return Expand(project, variableNamespace, value, raiseExceptions, {.Options = options});
+  return Expand(project, variableNamespace, value, raiseExceptions, {.Options = options}).GetText();
 }
 
 QString TExpressionExpander::MaskPasswords(IKQProject* project, TVariableNamespace& variableNamespace,
@@ -65,9 +68,13 @@ TExpressionExpander::TPasswords TExpressionExpander::GetPasswords(IKQProject* pr
   TPasswords passwords;
   for (const auto& variable : variableNamespace.AllPasswords()) {
     try {
-      const QString value = variable->GetAsString();
+      const TMarkedText text = variable->GetAsText();
+      const QString value = text.GetText();
       const QString expanded =
-          TExpressionEngine(variableNamespace, project, {}).ExpandExpression(value, false);
+          text.Expand([&](const QString& piece) {
+                return TExpressionEngine(variableNamespace, project, {}).ExpandExpression(piece, false);
+              })
+              .GetText();
       passwords.Values.insert(passwords.Values.end(), {value, expanded});
       passwords.CanChange |= variable->GetIsMacro() || variable->GetMakeEnv() || expanded != value;
     } catch (const std::exception&) {

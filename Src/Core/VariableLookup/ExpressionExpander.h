@@ -21,6 +21,9 @@ class TExpressionExpander {
   static bool IsPlain(const QString& value);  // without references: its own expansion
   static QString ExpandExpression(IKQProject* project, TVariableNamespace* variableNamespace,
                                   const QString& value, bool raiseExceptions);
+  // For a text that goes into a variable: with marks on what is data.
+  static TMarkedText ExpandMarked(IKQProject* project, TVariableNamespace* variableNamespace,
+                                  const QString& value, bool raiseExceptions);
   // With the default values of all variables.
   static QString ExpandExpressionDefault(IKQProject* project, TVariableNamespace* variableNamespace,
                                          const QString& value, bool raiseExceptions);

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "Utils/Exceptions.h"
+#include "Utils/Objects/MarkedText.h"
 
 namespace Tarvo {
 
@@ -24,8 +25,8 @@ class IExpressionExpander {
 
   virtual ~IExpressionExpander() = default;
 
-  virtual QString Expand(TVariableNamespace& variableNamespace, const QString& text,
-                         bool raiseExceptions) const = 0;
+  virtual TMarkedText Expand(TVariableNamespace& variableNamespace, const QString& text,
+                             bool raiseExceptions) const = 0;
   // The variables that the text refers to. Their values are not read.
   virtual TVariables FindReferences(TVariableNamespace& variableNamespace, const QString& text) const = 0;
 };

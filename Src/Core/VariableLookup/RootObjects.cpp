@@ -18,11 +18,12 @@ class TProjectDescriptor : public IDescriptor {
   explicit TProjectDescriptor(const QString& name) : FName(name) {}
 
   QString GetObjectTypeName() const override { return u"project"_s; }
-  TVariant GetValue() const override { return FName; }
+  TVariant GetValue() const override { return TMarkedText::Data(FName); }
   std::vector<QString> GetMemberNames() const override { return {u"Name"_s, u"Path"_s}; }
   std::shared_ptr<IDescriptor> FindMember(QStringView name) const override {
-    if (SameAscii(name, u"Name")) return std::make_shared<TValueDescriptor>(FName);
-    if (SameAscii(name, u"Path")) return std::make_shared<TValueDescriptor>(ExtractFilePath(FName));
+    if (SameAscii(name, u"Name")) return std::make_shared<TValueDescriptor>(TMarkedText::Data(FName));
+    if (SameAscii(name, u"Path"))
+      return std::make_shared<TValueDescriptor>(TMarkedText::Data(ExtractFilePath(FName)));
     return nullptr;
   }
 

@@ -10,10 +10,10 @@ namespace {
 // What variables and their namespaces need.
 class TExpressionExpanderService : public IExpressionExpander {
  public:
-  QString Expand(TVariableNamespace& variableNamespace, const QString& text,
-                 bool raiseExceptions) const override {
-    return TExpressionExpander::ExpandExpression(variableNamespace.GetProject().get(), &variableNamespace,
-                                                 text, raiseExceptions);
+  TMarkedText Expand(TVariableNamespace& variableNamespace, const QString& text,
+                     bool raiseExceptions) const override {
+    return TExpressionExpander::ExpandMarked(variableNamespace.GetProject().get(), &variableNamespace, text,
+                                             raiseExceptions);
   }
 
   TVariables FindReferences(TVariableNamespace& variableNamespace, const QString& text) const override {

@@ -12,9 +12,10 @@ namespace Tarvo {
 class TVariableNamespace;
 
 // Gives a default value with its references expanded.
-using TVariableExpanderFunc = std::function<QString(const QString& defaultValue)>;
+using TVariableExpanderFunc = std::function<TMarkedText(const QString& defaultValue)>;
 
-// A named value that actions, scripts and expressions read and set, from any number of threads.
+// A named value that actions, scripts and expressions read and set, from any number of threads. References to
+// it expand the references in its text, but not in what that has marked as data.
 //
 // A macro has no value of its own: each reading computes it anew from the default value, and setting it does
 // nothing. A variable with MakeEnv, or of the scope vtEnvironment, has its value in the environment variable
@@ -23,8 +24,9 @@ class IVariable : public TSerializableObject {
  public:
   virtual TVariant GetAsVariant() const = 0;
   virtual void SetAsVariant(const TVariant& value) = 0;  // converts to the type of the variable, or raises
-  virtual QString GetAsString() const = 0;               // as the format string says
-  virtual void SetAsString(const QString& value) = 0;    // a text is stored as it is
+  virtual TMarkedText GetAsText() const = 0;             // as the format string says
+  QString GetAsString() const { return GetAsText().GetText(); }
+  virtual void SetAsString(const QString& value) = 0;  // a text is stored as it is
 
   // Replaces the value in one step for all threads. The function runs under the lock of the variable, so it
   // only computes. False for a macro.

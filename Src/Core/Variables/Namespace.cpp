@@ -287,10 +287,11 @@ void TVariableNamespace::ChangeVariable(QStringView name,
 }
 
 void TVariableNamespace::AppendToVariable(QStringView name, const QString& separator, const TVariant& value) {
-  const QString added = value.ToText();
+  const TMarkedText added = value.ToMarkedText();
   ChangeVariable(name, [&](const TVariant& old) -> TVariant {
-    const QString text = old.IsEmptyOrNull() ? QString() : old.ToText();
-    return text.isEmpty() ? added : text + separator + added;
+    TMarkedText text = old.IsEmptyOrNull() ? TMarkedText() : old.ToMarkedText();
+    if (!text.GetText().isEmpty()) text += separator;
+    return text += added;
   });
 }
 
@@ -444,7 +445,7 @@ void TVariableNamespace::RemoveProxies() {
 
 // Resetting.
 
-QString TVariableNamespace::ExpandExpressionFunc(const QString& text, bool raiseExceptions) {
+TMarkedText TVariableNamespace::ExpandExpressionFunc(const QString& text, bool raiseExceptions) {
   return ExpressionExpander().Expand(*this, text, raiseExceptions);
 }
 

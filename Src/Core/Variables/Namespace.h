@@ -31,7 +31,7 @@ struct TVariableDefinition {
 // Which variables of a chain are reset, and how.
 struct TVariableReset {
   // Gives a default value of that namespace expanded. Without it, the namespace does so itself.
-  std::function<QString(TVariableNamespace& variableNamespace, const QString& defaultValue)> Expand;
+  std::function<TMarkedText(TVariableNamespace& variableNamespace, const QString& defaultValue)> Expand;
   bool RaiseExceptions = true;  // when the namespace expands itself
   TVariableScopes ExcludedScopes;
   bool ThisNamespaceOnly = false;  // else the namespaces around it come first
@@ -125,7 +125,7 @@ class TVariableNamespace : public TSerializableObject {
   // namespace is never reset.
   void ResetVariables(const TVariableReset& options = {}) { DoReset(options, true); }
   void ResetNonProxyVariables(const TVariableReset& options = {}) { DoReset(options, false); }
-  QString ExpandExpressionFunc(const QString& text, bool raiseExceptions);
+  TMarkedText ExpandExpressionFunc(const QString& text, bool raiseExceptions);
 
   std::shared_ptr<TVariableNamespace> Copy() const;  // shares the variables, which stay linked here
   // Has variables of its own. Its project is that of the parent.

@@ -32,7 +32,7 @@ qsizetype TTargetParamValueList::IndexOfName(QStringView name) const {
   return found == FList.end() ? -1 : found - FList.begin();
 }
 
-void TTargetParamValueList::AddParamValue(const QString& name, const QString& value) {
+void TTargetParamValueList::AddParamValue(const QString& name, const TMarkedText& value) {
   const auto added = New<TTargetParamValue>();
   added->SetVariableName(name);
   added->SetValue(value);

@@ -14,14 +14,16 @@ class TTargetParamValue : public TSerializableObject {
 
   const QString& GetVariableName() const { return FVariableName; }
   void SetVariableName(const QString& name) { FVariableName = name; }
-  const QString& GetValue() const { return FValue; }
-  void SetValue(const QString& value) { FValue = value; }
+  const QString& GetValue() const { return FValue.GetText(); }
+  const TMarkedText& GetMarkedValue() const { return FValue; }
+  void SetValue(const TMarkedText& value) { FValue = value; }
   // The caller's variable that gets the parameter's value back; empty for none.
   const QString& GetOutVariableName() const { return FOutVariableName; }
   void SetOutVariableName(const QString& name) { FOutVariableName = name; }
 
  private:
-  QString FVariableName, FValue, FOutVariableName;
+  QString FVariableName, FOutVariableName;
+  TMarkedText FValue;
 };
 
 // The values in their order. They belong to one action and are used by its thread.
@@ -38,7 +40,7 @@ class TTargetParamValueList : public TSerializableObject {
   qsizetype IndexOfName(QStringView name) const;  // exactly; -1 when there is none
   const std::vector<std::shared_ptr<TTargetParamValue>>& ToList() const { return FList; }
 
-  void AddParamValue(const QString& name, const QString& value);
+  void AddParamValue(const QString& name, const TMarkedText& value);
   void Add(const std::shared_ptr<TTargetParamValue>& value) { FList.push_back(value); }
   void Remove(const std::shared_ptr<TTargetParamValue>& value) { std::erase(FList, value); }
   void Clear() { FList.clear(); }

@@ -126,12 +126,13 @@ TVariant CreateDefaultValue(const TVariant& value) {
   return value;
 }
 
-QString FormatValue(TVariableType type, const QString& format, const TVariant& value) {
+TMarkedText FormatValue(TVariableType type, const QString& format, const TVariant& value) {
   const bool hasFormat = TVariableTypes({TVariableType::btString, TVariableType::btInteger,
                                          TVariableType::btDouble, TVariableType::btDateTime})
                              .Contains(type);
   if (format.isEmpty() || !hasFormat)
-    return value.IsEmptyOrNull() || !TVariantUtils::VarCanConvertToString(value) ? QString() : value.ToText();
+    return value.IsEmptyOrNull() || !TVariantUtils::VarCanConvertToString(value) ? TMarkedText()
+                                                                                 : value.ToMarkedText();
   if (value.GetKind() == TVariant::TKind::DateTime) return FormatDateTime(format, value.ToDateTime());
 
   QString text;

@@ -18,7 +18,7 @@ TVariant CreateDefaultValue(const TVariant& value);
 // the placeholder %s, %d, %u, %x, %e, %f, %g, %n (with thousands separators) or %m (money), which may have a
 // width and a precision ("%-8.3d"), and further ones that name the value ("%d = $%0:x"); for dates a pattern
 // of FormatDateTime. Raises EVariableFormatException.
-QString FormatValue(TVariableType type, const QString& format, const TVariant& value);
+TMarkedText FormatValue(TVariableType type, const QString& format, const TVariant& value);
 
 // A variable that counts something, from any number of threads. Anything but a whole number is 0.
 qint64 GetCount(const TVariableNamespace& variables, QStringView name);

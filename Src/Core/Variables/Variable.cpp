@@ -24,10 +24,10 @@ TVariant ReadMacro(const IVariable& variable) {
   return value;
 }
 
-QString TextOf(const TVariant& value) {
+TMarkedText TextOf(const TVariant& value) {
   if (value.IsEmptyOrNull()) return {};
   if (!TVariantUtils::VarCanConvertToString(value)) throw EConvertError(u"Cannot convert value to string"_s);
-  return value.ToText();
+  return value.ToMarkedText();
 }
 
 // The Date object of a script engine.
@@ -58,7 +58,8 @@ TVariant ConvertTo(TVariableType type, const TVariant& value) {
   }
 }
 
-QString ExpandDefault(const TVariableExpanderFunc& expand, const QString& name, const QString& defaultValue) {
+TMarkedText ExpandDefault(const TVariableExpanderFunc& expand, const QString& name,
+                          const QString& defaultValue) {
   try {
     return expand(defaultValue);
   } catch (const EException& error) {
@@ -72,16 +73,16 @@ const TVariant& InitialValue(TVariableType type) {
   return values[static_cast<int>(type)];
 }
 
-TVariant TypeEnvironmentText(const QString& text) {
-  if (SameAscii(text, u"True")) return true;
-  if (SameAscii(text, u"False")) return false;
+TVariant TypeEnvironmentText(const TMarkedText& text) {
+  if (SameAscii(text.GetText(), u"True")) return true;
+  if (SameAscii(text.GetText(), u"False")) return false;
   return text;
 }
 
 // A variable without a text has none in the environment, unless it stands there empty already. False when
 // there is no room for the text.
 bool WriteEnvironment(const QString& name, const TVariant& value, QString& error) {
-  const QString text = FormatValue(TVariableType::btVariant, {}, value);
+  const QString text = FormatValue(TVariableType::btVariant, {}, value).GetText();
   Platform::TEnvironment& environment = Platform::Environment();
   if (!text.isEmpty()) return environment.Set(name, text, error);
   if (environment.Get(name) != text) environment.Remove(name);
@@ -118,10 +119,13 @@ TVariant TCustomVariable::CurrentValue(const TState& state) const {
   return isOfType ? state.Value : InitialValue(type);
 }
 
-std::optional<QString> TCustomVariable::ReadEnvironment(const TState& state) const {
+std::optional<TMarkedText> TCustomVariable::ReadEnvironment(const TState& state) const {
   if (!IsInEnvironment()) return std::nullopt;
   const auto text = Platform::Environment().Get(state.Name);
-  return text || state.IsLeftOut ? text : QString();
+  if (!text && state.IsLeftOut) return std::nullopt;
+  // As long as nobody else has set it, what this variable knows of its text counts.
+  if (text && state.Value == TVariant(*text)) return state.Value.ToMarkedText();
+  return text.value_or(QString());
 }
 
 TVariant TCustomVariable::GetAsVariant() const {
@@ -131,7 +135,7 @@ TVariant TCustomVariable::GetAsVariant() const {
   return text ? TypeEnvironmentText(*text) : CurrentValue(*state);
 }
 
-QString TCustomVariable::GetAsString() const {
+TMarkedText TCustomVariable::GetAsText() const {
   if (FIsMacro) return FormatValue(GetVariableType(), {}, ReadMacro(*this));
   QString format;
   TVariant value;
@@ -147,9 +151,8 @@ QString TCustomVariable::GetAsString() const {
 TVariant TCustomVariable::Convert(TVariableType type, const TVariant& value, const QString& name) const {
   try {
     const TVariant converted = ConvertTo(type, value);
-    if (type != TVariableType::btString || !FCanonicalizePath || converted.ToText().isEmpty())
-      return converted;
-    return TPathUtils::CompressRelativePath(converted.ToText());
+    if (type != TVariableType::btString || !FCanonicalizePath) return converted;
+    return converted.ToMarkedText().Derive(TPathUtils::CompressRelativePath(converted.ToText()));
   } catch (const EException& error) {
     throw EVariableTypeException(Format(u"Variable %s Is of Type %s\r\nFailed to set the value : %s", name,
                                         TVariableTypeHelper::Name(type), error.GetMessage()));
@@ -203,7 +206,7 @@ void TCustomVariable::Reset(const TVariableExpanderFunc& expand) {
 
 void TCustomVariable::SetSecret(const QString& secret) {
   if (FIsMacro) return;
-  TVariant value = secret;
+  TVariant value = TMarkedText::Data(secret);
   const auto state = FState.Lock();
   if (!FHoldsSecret.exchange(true)) TVariableNamespace::NoteChangedKind();
   Store(*state, value);
@@ -221,7 +224,7 @@ TVariant TCustomVariable::ComputeDefault(const TVariableExpanderFunc& expand) co
       default:
         if (IsDeclaredPassword()) return defaultValue;
         if (defaultValue.isEmpty()) return InitialValue(FVariableType);
-        const QString expanded = ExpandDefault(expand, name, defaultValue);
+        const TMarkedText expanded = ExpandDefault(expand, name, defaultValue);
         const bool isVariant = FVariableType == TVariableType::btVariant;
         return isVariant ? CreateDefaultValue(expanded) : Convert(FVariableType, expanded, name);
     }
@@ -322,8 +325,8 @@ void TVariableProxy::SetVariableNamespace(const std::shared_ptr<TVariableNamespa
   if (FHidden) FHidden->SetVariableNamespace(value);
 }
 
-QString TVariableProxy::GetAsString() const {
-  return GetIsMacro() ? FormatValue(GetVariableType(), {}, ReadMacro(*this)) : FVariable->GetAsString();
+TMarkedText TVariableProxy::GetAsText() const {
+  return GetIsMacro() ? FormatValue(GetVariableType(), {}, ReadMacro(*this)) : FVariable->GetAsText();
 }
 
 std::shared_ptr<IVariable> TVariableProxy::Clone() const {

@@ -15,7 +15,7 @@ class TCustomVariable : public IVariable {
 
   TVariant GetAsVariant() const override;
   void SetAsVariant(const TVariant& value) override;
-  QString GetAsString() const override;
+  TMarkedText GetAsText() const override;
   void SetAsString(const QString& value) override;
   bool Change(const std::function<TVariant(const TVariant& value)>& newValue) override;
   void Reset(const TVariableExpanderFunc& expand) override;
@@ -80,7 +80,7 @@ class TCustomVariable : public IVariable {
 
   bool IsInEnvironment() const { return FMakeEnv || GetVariableScope() == TVariableScope::vtEnvironment; }
   // The text that counts, unless the variable has its value here.
-  std::optional<QString> ReadEnvironment(const TState& state) const;
+  std::optional<TMarkedText> ReadEnvironment(const TState& state) const;
   TVariant CurrentValue(const TState& state) const;
   TVariant Convert(TVariableType type, const TVariant& value, const QString& name) const;
   void Store(TState& state, TVariant& value) const;
@@ -115,7 +115,7 @@ class TVariableProxy : public IVariable {
   const std::shared_ptr<IVariable>& GetHiddenVariable() const { return FHidden; }
 
   TVariant GetAsVariant() const override;
-  QString GetAsString() const override;
+  TMarkedText GetAsText() const override;
   std::shared_ptr<IVariable> Clone() const override;
   const IVariable& GetActualVariable() const override { return FVariable->GetActualVariable(); }
   TVariableScope GetVariableScope() const override { return FVariableScope; }

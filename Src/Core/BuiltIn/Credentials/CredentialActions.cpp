@@ -84,7 +84,7 @@ bool TWindowsCredentialReadAction::Execute() {
     const auto credential = TCredentialManager::ReadCredential(application, FCredentialType);
     if (!credential) throw EFailAction(u"Credential not found : "_s + application);
     AddSecret(credential->Secret);
-    SetVariable(userNameVariable, credential->UserName);
+    SetVariable(userNameVariable, TMarkedText::Data(credential->UserName));
     GetVariableNameSpace()->SetSecretValue(secretVariable, credential->Secret);
     LogSuccess(u"Credential retrevied : "_s + application);
   });

@@ -150,7 +150,7 @@ bool TIncludeProjectAction::ExpandValues(const TIncludedProject& project, TTarge
     try {
       const auto value = New<TTargetParamValue>();
       value->SetVariableName(ExpandExpression(name, true));
-      value->SetValue(ExpandExpression(param->GetValue(), true));
+      value->SetValue(ExpandMarked(param->GetValue(), true));
       value->SetOutVariableName(param->GetOutVariableName());
       values.Add(value);
       if (project.GetVariables().GetVariableType(value->GetVariableName()) == TVariableType::btPassword)
@@ -173,7 +173,7 @@ bool TIncludeProjectAction::SetVariables(const TIncludedProject& project, const 
     if (list.GetParameters()->GetParamByName(name)) continue;
     if (project.GetVariables().IsVariableDefined(name)) {
       result = Attempt(u"Error Setting Variable in Included project! : "_s + name,
-                       [&] { project.GetVariables().SetVariableValue(name, value->GetValue()); }) &&
+                       [&] { project.GetVariables().SetVariableValue(name, value->GetMarkedValue()); }) &&
                result;
     } else if (FFailIfUndefinedVars) {
       throw EFailAction(Format(u"Error - Variable : [%s] does not exist in the included project", name));
@@ -199,7 +199,7 @@ bool TIncludeProjectAction::RunActionList(const TIncludedProject& project,
   const auto listValues = New<TTargetParamValueList>();
   for (const auto& value : values.ToList())
     if (list->GetParameters()->GetParamByName(value->GetVariableName()))
-      listValues->AddParamValue(value->GetVariableName(), WithoutReferences(value->GetValue()));
+      listValues->AddParamValue(value->GetVariableName(), value->GetMarkedValue().Expand(WithoutReferences));
 
   const auto restored = qScopeGuard(
       [&instance, entry = instance->GetEntryActionListID()] { instance->SetEntryActionListID(entry); });

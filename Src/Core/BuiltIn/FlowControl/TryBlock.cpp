@@ -95,11 +95,12 @@ void TKQExceptAction::StoreErrors() {
   };
   if (isWanted(FErrorsVariableName)) {
     if (FAppendErrors)
-      GetVariableNameSpace()->AppendToVariable(FErrorsVariableName, u"\r\n"_s, FErrors);
+      GetVariableNameSpace()->AppendToVariable(FErrorsVariableName, u"\r\n"_s, TMarkedText::Data(FErrors));
     else
-      SetVariable(FErrorsVariableName, FErrors);
+      SetVariable(FErrorsVariableName, TMarkedText::Data(FErrors));
   }
-  if (isWanted(FErrorActionVariableName)) SetVariable(FErrorActionVariableName, FErrorActionDescription);
+  if (isWanted(FErrorActionVariableName))
+    SetVariable(FErrorActionVariableName, TMarkedText::Data(FErrorActionDescription));
 }
 
 // Finally

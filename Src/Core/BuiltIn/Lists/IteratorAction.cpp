@@ -51,7 +51,8 @@ bool TStackQueueIteratorAction::TakeItem(TKQListObject& list) {
       throw EFailAction(u"No iterations done and Fail if no Iterations is set."_s);
     return true;
   }
-  const QString value = FExpandVariables ? ExpandExpression(*FItem, false) : *FItem;
+  const auto expand = [this](const QString& piece) { return ExpandMarked(piece, false); };
+  const TMarkedText value = FExpandVariables ? FItem->Expand(expand) : *FItem;
   // Its type may not allow the value.
   FIsInTurn = FKQVariable.isEmpty() || Attempt(CannotBeSet, [&] { SetVariable(FKQVariable, value); });
   return FIsInTurn;

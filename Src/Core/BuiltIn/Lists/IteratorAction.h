@@ -30,8 +30,8 @@ class TStackQueueIteratorAction : public TObjectAction<TKQListObject>,
   QString FKQVariable;
   bool FExpandVariables = false, FVariableNotCompulsory = false, FFailIfNoIterations = false;
 
-  std::optional<QString> FItem;  // of this attempt
-  bool FIsInTurn = false;        // the children run with an item
+  std::optional<TMarkedText> FItem;  // of this attempt
+  bool FIsInTurn = false;            // the children run with an item
   int FIterationCount = 0;
 };
 

@@ -37,10 +37,9 @@ class TListBaseAction : public TObjectAction<TKQListObject> {
 
   bool Execute() override;
   QString GetListTypeText() const;  // "Queue", "Stack", or "List" for one that does not exist
-  // The text, expanded if that is wanted, for the list and for people. A password in it is a secret of the
+  // Expands the item, if that is wanted, and answers its text for people. A password in it is a secret of the
   // run from now on, wherever the item goes.
-  void ReadItem(const QString& propertyName, const QString& text, bool expands, QString& item,
-                QString& shown);
+  QString ReadItem(const QString& propertyName, bool expands, TMarkedText& item);
   void Store(const QString& variable, const TVariant& value) {
     if (!variable.isEmpty() && CanStoreIn(variable)) SetVariable(variable, value);
   }
@@ -74,7 +73,7 @@ class TListReadAction : public TListBaseAction {
   static void Describe(TClass<TListReadAction, TListBaseAction>& c);
 
  protected:
-  bool StoreItem(const QString& propertyName, const QString& message, QString item);
+  bool StoreItem(const QString& propertyName, const QString& message, TMarkedText item);
 
   QString FSaveToVariable;
   bool FExpandVars = false;
@@ -92,7 +91,7 @@ class TKQListPopAction : public TListReadAction {
 
  private:
   void CheckTarget() const;  // else an item would be lost
-  std::optional<QString> WaitForItem();
+  std::optional<TMarkedText> WaitForItem();
 
   quint32 FWaitTime = 0;  // in seconds
 };

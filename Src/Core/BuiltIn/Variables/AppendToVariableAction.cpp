@@ -49,7 +49,7 @@ bool TAppendToVariableAction::Execute() {
     constexpr QStringView separators[] = {u"", u"\r\n", u"\t"};
     if (FVariableName.isEmpty()) throw EException(u"No Variable specified"_s);
     CheckVariable(FVariableName);
-    const QString text = FExpandVariables ? ExpandExpression(FNewValue, true) : FNewValue;
+    const TMarkedText text = FExpandVariables ? ExpandMarked(FNewValue, true) : FNewValue;
     GetVariableNameSpace()->AppendToVariable(FVariableName, separators[size_t(FSeparator)].toString(), text);
     LogSuccess(u"Value appended to variable : "_s + FVariableName);
   });

@@ -80,27 +80,29 @@ constexpr TModifierInfo Modifiers[] = {
     {u"RemoveFileExt", u"Remove the file extension from a filename", u"Removed file extension from value.",
      [](const QString& value) { return ChangeFileExt(value, {}); }}};
 
-TVariant ToVariant(const QString& value) { return value; }
-TVariant ToInteger(const QString& value) {
+TVariant KeepText(const TVariant& value) { return value; }
+TVariant ToInteger(const TVariant& value) {
   qint64 number = 0;
-  if (!TryTextToInteger(value, number) || !std::in_range<qint32>(number))
-    throw EConvertError(Format(u"'%s' is not a valid integer value", value));
+  if (!TryTextToInteger(value.ToText(), number) || !std::in_range<qint32>(number))
+    throw EConvertError(Format(u"'%s' is not a valid integer value", value.ToText()));
   return qint32(number);
 }
 
 // By the values of TKQSetVariableForceType.
 struct TForceTypeInfo {
   QStringView Name, NameInMessage;
-  TVariant (*Convert)(const QString& value);
+  TVariant (*Convert)(const TVariant& text);
 };
 constexpr TForceTypeInfo ForceTypes[] = {
-    {u"Default", u"", [](const QString& value) { return CreateDefaultValue(value); }},
-    {u"String", u" (string)", ToVariant},
+    {u"Default", u"", CreateDefaultValue},
+    {u"String", u" (string)", KeepText},
     {u"Integer", u" (integer)", ToInteger},
-    {u"Float", u" (float)", [](const QString& value) -> TVariant { return LocaleTextToNumber(value); }},
-    {u"Boolean", u" (boolean)", [](const QString& value) -> TVariant { return TVariant(value).ToBoolean(); }},
-    {u"DateTime", u" (datetime)", [](const QString& value) -> TVariant { return TextToDateTime(value); }},
-    {u"Password", u" (password)", ToVariant}};
+    {u"Float", u" (float)",
+     [](const TVariant& text) -> TVariant { return LocaleTextToNumber(text.ToText()); }},
+    {u"Boolean", u" (boolean)", [](const TVariant& text) -> TVariant { return text.ToBoolean(); }},
+    {u"DateTime", u" (datetime)",
+     [](const TVariant& text) -> TVariant { return TextToDateTime(text.ToText()); }},
+    {u"Password", u" (password)", KeepText}};
 
 template <class T, size_t Count>
 constexpr std::array<QStringView, Count> Column(const T (&table)[Count], QStringView T::*column) {
@@ -209,18 +211,18 @@ bool TSetVariableAction::Execute() {
     CheckIsSettable();
     if (CopyDateTime()) return;
     const bool isHidden = isSecret || ShowsPassword();
-    QString given;
-    std::optional<QString> modified;
+    TMarkedText given;
+    std::optional<TMarkedText> modified;
     TVariant existing;
     do {
       if (FApplyToExisting) existing = GetVariableValue(FVariableName);
       given = ReadNewValue();
-      if (isHidden) Hide(given);
+      if (isHidden) Hide(given.GetText());
       modified = ApplyModifier(given);
-      if (isHidden && modified) Hide(*modified);
+      if (isHidden && modified) Hide(modified->GetText());
     } while (!Store(Convert(modified.value_or(given)), existing));
     LogModifier(modified.has_value());
-    LogNewValue(isHidden ? u"****"_s : modified.value_or(given));
+    LogNewValue(isHidden ? u"****"_s : modified.value_or(given).GetText());
     LogSuccess(u"Success"_s);
   });
 }
@@ -271,13 +273,13 @@ QString TSetVariableAction::GetExpression() const {
   return FDoExpandExpression ? FNewValue : QString();
 }
 
-QString TSetVariableAction::ReadNewValue() const {
+TMarkedText TSetVariableAction::ReadNewValue() const {
   if (!FApplyToExisting) {
     if (!FDoExpandExpression) return FNewValue;
     const QString source = GetReferencedVariable(FNewValue);
-    if (IsVariableDefined(source)) return GetVariableAsString(source);
+    if (IsVariableDefined(source)) return GetVariableNameSpace()->ResolveVariable(source)->GetAsText();
   }
-  return ExpandExpression(GetExpression(), true);
+  return ExpandMarked(GetExpression(), true);
 }
 
 bool TSetVariableAction::ShowsPassword() const {
@@ -288,23 +290,25 @@ bool TSetVariableAction::ShowsPassword() const {
 }
 
 // None for a value that is no integer and should be one.
-std::optional<QString> TSetVariableAction::ApplyModifier(const QString& value) const {
+std::optional<TMarkedText> TSetVariableAction::ApplyModifier(const TMarkedText& value) const {
+  const QString& text = value.GetText();
   switch (FModifier) {
     case smNone:
       return value;
     case smIncrement:
     case smDeincrement: {
       qint64 number = 0;
-      if (!TryTextToInteger(value, number) || !std::in_range<qint32>(number)) return {};
+      if (!TryTextToInteger(text, number) || !std::in_range<qint32>(number)) return {};
       number += FModifier == smIncrement ? 1 : -1;
-      return std::in_range<qint32>(number) ? std::optional(QString::number(number)) : std::nullopt;
+      if (!std::in_range<qint32>(number)) return {};
+      return QString::number(number);
     }
     case smEncrypt:
-      return EncryptString(value, ModifierKey().Get());
+      return value.Derive(EncryptString(text, ModifierKey().Get()));
     case smDecrypt:
-      return DecryptString(value, ModifierKey().Get());
+      return value.Derive(DecryptString(text, ModifierKey().Get()));
     default:
-      return Modifiers[size_t(FModifier)].Apply(value);
+      return value.Derive(Modifiers[size_t(FModifier)].Apply(text));
   }
 }
 
@@ -317,7 +321,7 @@ void TSetVariableAction::LogModifier(bool isApplied) {
 }
 
 // What is a text in any case keeps the zeros of "007".
-TVariant TSetVariableAction::Convert(const QString& value) const {
+TVariant TSetVariableAction::Convert(const TMarkedText& value) const {
   const bool isText =
       IsTextType(GetVariableType(FVariableName)) || FModifier == smEncrypt || FModifier == smDecrypt;
   if (FForceType == ftDefault && isText) return value;

@@ -75,13 +75,13 @@ class TSetVariableAction : public TKQAction {
   void CheckIsSettable() const;
   bool CopyDateTime();
   QString GetExpression() const;  // from which the new value comes; empty when it stands as written
-  QString ReadNewValue() const;
+  TMarkedText ReadNewValue() const;
   bool ShowsPassword() const;
   void Hide(const QString& value);
-  std::optional<QString> ApplyModifier(const QString& value) const;
+  std::optional<TMarkedText> ApplyModifier(const TMarkedText& value) const;
   void LogModifier(bool isApplied);
   bool Store(const TVariant& value, const TVariant& existing);
-  TVariant Convert(const QString& value) const;
+  TVariant Convert(const TMarkedText& value) const;
   void LogNewValue(const QString& shown);
 
   QString FNewValue, FVariableName;

@@ -161,7 +161,9 @@ class TKQActionInfo : public TObject {
                                    QString& result);
   std::shared_ptr<TStringsObject> GetVariablesList(bool editableOnly) const;
   TVariant GetVariable(const QString& name) const { return GetAction()->GetVariableValue(name); }
-  void SetVariable(const QString& name, const TVariant& value) { GetAction()->SetVariable(name, value); }
+  void SetVariable(const QString& name, const TVariant& value) {
+    GetAction()->SetVariable(name, value.AsData());
+  }
   QString EncryptString(const QString& text) const { return GetAction()->EncryptString(text); }
   QString DecryptString(const QString& text) const { return GetAction()->DecryptString(text); }
 

@@ -218,12 +218,12 @@ qint64 TKQFileSetObject::GetTotalSize() const {
                          [](qint64 sum, const TFileRec& file) { return sum + file.Size; });
 }
 
-QString TKQFileSetObject::GetFileListAsString(TFileSetQuoteType quoting, const QString& separator) const {
-  QString text;
+TMarkedText TKQFileSetObject::GetFileListAsString(TFileSetQuoteType quoting, const QString& separator) const {
+  TMarkedText text;
   const auto files = GetFileList();
   for (const TFileRec& file : *files) {
     if (&file != &files->front()) text += separator;
-    text += QuoteFileName(file.FileName, quoting);
+    text += TMarkedText::Data(QuoteFileName(file.FileName, quoting));
   }
   return text;
 }

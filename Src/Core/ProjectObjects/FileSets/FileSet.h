@@ -61,7 +61,7 @@ class TKQFileSetObject : public TProjectObject {
   static bool ShowInCodeCompletion(QStringView member);
 
   // All paths in one text, for people and for other programs. Code reads the list.
-  QString GetFileListAsString(TFileSetQuoteType quoting, const QString& separator) const;
+  TMarkedText GetFileListAsString(TFileSetQuoteType quoting, const QString& separator) const;
 
  private:
   struct TScanned {
@@ -79,7 +79,7 @@ class TKQFileSetObject : public TProjectObject {
   QString GetFile(qsizetype index) const;
   QString GetText() const { return GetTextAs(FOutputQuoting, FOutputSeparator); }
   QString GetTextAs(TFileSetQuoteType quoting, TFileSetSepType separator) const {
-    return GetFileListAsString(quoting, SeparatorText(separator));
+    return GetFileListAsString(quoting, SeparatorText(separator)).GetText();
   }
   bool GetIsEmpty() const { return GetFileList()->empty(); }
 

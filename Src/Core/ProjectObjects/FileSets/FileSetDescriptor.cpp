@@ -47,7 +47,7 @@ TFileSetQuoteType RequireQuote(const QString& word, QStringView function) {
              function, word));
 }
 
-QString AllFiles(const TKQFileSetObject& fileSet, const TParameters& parameters) {
+TMarkedText AllFiles(const TKQFileSetObject& fileSet, const TParameters& parameters) {
   if (parameters.size() > 2)
     throw EException(
         Format(u"No known definition of AllFiles takes [%d] argument(s). AllFiles function is "
@@ -64,7 +64,7 @@ bool IsIndex(const TKQFileSetObject& fileSet, QStringView text, qint64& index) {
   return TryTextToInteger(text, index) && index >= 0 && index < fileSet.GetCount();
 }
 
-QString File(const TKQFileSetObject& fileSet, const TParameters& parameters) {
+TMarkedText File(const TKQFileSetObject& fileSet, const TParameters& parameters) {
   if (parameters.empty() || parameters.size() > 2)
     throw EException(
         Format(u"No known definition of File takes [%d] argument(s). File function is defined as "
@@ -78,7 +78,7 @@ QString File(const TKQFileSetObject& fileSet, const TParameters& parameters) {
                fileSet.GetCount(), parameters[0]));
   const auto quoting =
       parameters.size() < 2 ? TFileSetQuoteType::qtNone : RequireQuote(parameters[1], u"Files");
-  return QuoteFileName(fileSet.GetFileName(index), quoting);
+  return TMarkedText::Data(QuoteFileName(fileSet.GetFileName(index), quoting));
 }
 
 // The older form of parameters: "AllFiles:quote=double:sep=comma".
@@ -138,7 +138,8 @@ class TFileSetDescriptor : public IDescriptor {
     if (!upperName.contains(u"FILE") || !IsIndex(*fileSet, name.mid(4).section(u':', 0, 0), index))
       return nullptr;
     return std::make_shared<TValueDescriptor>(String, [=] {
-      return QuoteFileName(fileSet->GetFileName(index), ReadFormat(*fileSet, name).Quoting);
+      return TMarkedText::Data(
+          QuoteFileName(fileSet->GetFileName(index), ReadFormat(*fileSet, name).Quoting));
     });
   }
 

@@ -116,6 +116,17 @@ struct TValueOf<QString> {
 };
 
 template <>
+struct TValueOf<TMarkedText> : TValueOf<QString> {
+  static const QString& ToText(const TMarkedText& value) { return value.GetText(); }
+  static bool FromText(const QString& text, TMarkedText& value) {
+    value = text;
+    return true;
+  }
+  static TVariant ToVariant(const TMarkedText& value) { return value; }
+  static TMarkedText FromVariant(const TVariant& value) { return value.ToMarkedText(); }
+};
+
+template <>
 struct TValueOf<TStringList> {
   static constexpr TValueKind Kind = TValueKind::Strings;
   static QString TypeName() { return u"TStrings"_s; }

@@ -11,10 +11,22 @@ namespace Tarvo {
 
 TVariant::TVariant(TVariantArray value) : FValue(std::make_shared<const TVariantArray>(std::move(value))) {}
 
+TVariant::TVariant(TMarkedText value) {
+  if (value.HasData())
+    FValue = std::make_shared<const TMarkedText>(std::move(value));
+  else
+    FValue = value.GetText();
+}
+
 TVariant TVariant::Null() {
   TVariant value;
   value.FValue = TNull();
   return value;
+}
+
+const QString* TVariant::FindText() const {
+  const auto* marked = std::get_if<std::shared_ptr<const TMarkedText>>(&FValue);
+  return marked ? &(*marked)->GetText() : std::get_if<QString>(&FValue);
 }
 
 void TVariant::FailConversion(TKind target) const {
@@ -32,7 +44,7 @@ TVariant TVariant::GetObjectValue(TKind target) const {
 
 bool TVariant::ToBoolean() const {
   if (const bool* value = std::get_if<bool>(&FValue)) return *value;
-  if (const QString* text = std::get_if<QString>(&FValue)) {
+  if (const QString* text = FindText()) {
     if (SameAscii(*text, u"True")) return true;
     if (SameAscii(*text, u"False")) return false;
     double number = 0;
@@ -56,8 +68,8 @@ qint64 TVariant::ToInt64() const {
     case TKind::Text: {
       qint64 number = 0;
       double other = 0;
-      if (TryTextToInteger(std::get<QString>(FValue), number)) return number;
-      if (!TryLocaleTextToNumber(std::get<QString>(FValue), other)) FailConversion(TKind::Int64);
+      if (TryTextToInteger(*FindText(), number)) return number;
+      if (!TryLocaleTextToNumber(*FindText(), other)) FailConversion(TKind::Int64);
       break;
     }
     case TKind::Object:
@@ -93,7 +105,7 @@ double TVariant::ToDouble() const {
       return std::get<TDateTime>(FValue).Days;
     case TKind::Text: {
       double number = 0;
-      if (TryLocaleTextToNumber(std::get<QString>(FValue), number)) return number;
+      if (TryLocaleTextToNumber(*FindText(), number)) return number;
       break;
     }
     case TKind::Object:
@@ -106,7 +118,7 @@ double TVariant::ToDouble() const {
 
 TDateTime TVariant::ToDateTime() const {
   if (const TDateTime* value = std::get_if<TDateTime>(&FValue)) return *value;
-  if (const QString* text = std::get_if<QString>(&FValue)) {
+  if (const QString* text = FindText()) {
     TDateTime value;
     if (TryTextToDateTime(*text, value) || TryLocaleTextToNumber(*text, value.Days)) return value;
     FailConversion(TKind::DateTime);
@@ -130,12 +142,21 @@ QString TVariant::ToText() const {
     case TKind::DateTime:
       return DateTimeToText(std::get<TDateTime>(FValue));
     case TKind::Text:
-      return std::get<QString>(FValue);
+      return *FindText();
     case TKind::Object:
       return GetObjectValue(TKind::Text).ToText();
     default:
       FailConversion(TKind::Text);
   }
+}
+
+TMarkedText TVariant::ToMarkedText() const {
+  return HasData() ? *std::get<std::shared_ptr<const TMarkedText>>(FValue) : ToText();
+}
+
+TVariant TVariant::AsData() const {
+  const QString* const text = FindText();
+  return text ? TMarkedText::Data(*text) : *this;
 }
 
 const TVariantArray& TVariant::ToArray() const& {
@@ -154,6 +175,7 @@ const std::shared_ptr<IDispatch>& TVariant::ToObject() const {
 
 bool TVariant::operator==(const TVariant& other) const {
   if (GetKind() == TKind::Array && other.GetKind() == TKind::Array) return ToArray() == other.ToArray();
+  if (GetKind() == TKind::Text && other.GetKind() == TKind::Text) return *FindText() == *other.FindText();
   return FValue == other.FValue;
 }
 

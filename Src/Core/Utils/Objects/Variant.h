@@ -9,6 +9,7 @@
 #include <QString>
 
 #include "Utils/DateTime.h"
+#include "Utils/Objects/MarkedText.h"
 
 namespace Tarvo {
 
@@ -48,11 +49,12 @@ class TVariant {
   TVariant(double value) : FValue(value) {}                                 // NOLINT(runtime/explicit)
   TVariant(TDateTime value) : FValue(value) {}                              // NOLINT(runtime/explicit)
   TVariant(QString value) : FValue(std::move(value)) {}                     // NOLINT(runtime/explicit)
+  TVariant(TMarkedText value);                                              // NOLINT(runtime/explicit)
   TVariant(TVariantArray value);                                            // NOLINT(runtime/explicit)
   TVariant(std::shared_ptr<IDispatch> value) : FValue(std::move(value)) {}  // NOLINT(runtime/explicit)
   static TVariant Null();
 
-  TKind GetKind() const { return static_cast<TKind>(FValue.index()); }
+  TKind GetKind() const { return HasData() ? TKind::Text : static_cast<TKind>(FValue.index()); }
   bool IsEmptyOrNull() const { return GetKind() <= TKind::Null; }
 
   bool ToBoolean() const;
@@ -61,6 +63,9 @@ class TVariant {
   double ToDouble() const;
   TDateTime ToDateTime() const;
   QString ToText() const;  // numbers and dates in their locale form
+  TMarkedText ToMarkedText() const;
+  bool HasData() const { return std::holds_alternative<std::shared_ptr<const TMarkedText>>(FValue); }
+  TVariant AsData() const;  // the same value; a text has come from outside of the project
   const TVariantArray& ToArray() const&;
   TVariantArray ToArray() && { return static_cast<const TVariant&>(*this).ToArray(); }
   const std::shared_ptr<IDispatch>& ToObject() const;  // Empty and Null give none
@@ -72,12 +77,14 @@ class TVariant {
   struct TNull {
     bool operator==(const TNull&) const = default;
   };
-  // In the order of TKind.
+  // In the order of TKind; the last one is a text with data in it.
   using TValue = std::variant<std::monostate, TNull, bool, qint32, qint64, double, TDateTime, QString,
-                              std::shared_ptr<const TVariantArray>, std::shared_ptr<IDispatch>>;
+                              std::shared_ptr<const TVariantArray>, std::shared_ptr<IDispatch>,
+                              std::shared_ptr<const TMarkedText>>;
 
   [[noreturn]] void FailConversion(TKind target) const;
   TVariant GetObjectValue(TKind target) const;
+  const QString* FindText() const;  // none for other kinds
 
   TValue FValue;
 };
