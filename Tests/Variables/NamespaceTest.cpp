@@ -114,6 +114,18 @@ TEST_F(Chain, ResetsEachVariableAfterThoseItNeeds) {
   EXPECT_EQ(Project->GetVariable(u"G2"_s)->GetAsString(), u"$(G2) %"_s);
 }
 
+TEST_F(Chain, KeepsDefaultValuesThatCannotBeExpanded) {
+  std::vector<QString> omissions;
+  SetOmissionProc([&](const TOmission& omission, bool&) { omissions.push_back(omission.GetMessage()); });
+  const auto variable = Project->AddVariable({.Name = u"BUILD"_s, .DefaultValue = u"%NONE%/build"_s});
+  Project->AddVariable({.Name = u"M"_s, .DefaultValue = u"%NONE%"_s, .IsMacro = true});  // not needed yet
+  Project->ResetVariables({.RaiseExceptions = false});
+  SetOmissionProc({});
+  EXPECT_EQ(variable->GetAsString(), u"%NONE%/build"_s);
+  ASSERT_EQ(omissions.size(), 1);
+  EXPECT_TRUE(omissions[0].contains(u"BUILD") && omissions[0].contains(u"NONE"));
+}
+
 TEST_F(Chain, SaysWhyAResetFails) {
   const auto resetError = [&] { return MessageOf([&] { Project->ResetVariables(); }); };
   Project->AddVariable({.Name = u"A"_s, .DefaultValue = u"%A%"_s});
