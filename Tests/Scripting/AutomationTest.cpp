@@ -110,7 +110,8 @@ TEST_F(Automation, FilesAndFolders) {
     Print folder.Files.Count, folder.SubFolders("sub").Size, folder.Size
     fso.CopyFolder "d", "e" : Print fso.FileExists("e/sub/c.TXT"), fso.FileExists("e")
     fso.MoveFile "e/b.txt", "e/x.txt" : fso.GetFile("e/x.txt").Name = "y.txt" : Print fso.FileExists("e/y.txt")
-    fso.DeleteFile "e/*" : fso.DeleteFolder "d" : Print fso.GetFolder("e").Files.Count, fso.FolderExists("d")
+    fso.CreateTextFile("e/Makefile").Close
+    fso.DeleteFile "e/*.*" : fso.DeleteFolder "d" : Print fso.GetFolder("e").Files.Count, fso.FolderExists("d")
     Print fso.GetFileName(fso.GetFolder("e")), fso.GetFolder("e").ParentFolder = fso.GetAbsolutePathName(".")
   )"_s),
             u"b.txt 2 c.TXT 1 2 3 6 True False True 0 False e True"_s);
@@ -130,6 +131,8 @@ TEST_F(Automation, FilesAndFolders) {
                {u"fso.GetFolder \"no\""_s, u"76"_s},
                {u"fso.DeleteFile \"no*\""_s, u"53"_s},
                {u"fso.CreateFolder \"e\""_s, u"58"_s},
+               {u"fso.DeleteFolder \"\\e\", True : Print fso.FolderExists(\"e\")"_s, u"True 76"_s},
+               {u"fso.CreateTextFile \"C:\\x\""_s, u"76"_s},
                {u"fso.CopyFile \"keep\", \"e\""_s, u"70"_s},
                {u"fso.CopyFolder \"e\", \"e/sub/e\""_s, u"70"_s},
                {u"fso.MoveFile \"keep\", \"link\""_s, u"58"_s},

@@ -40,6 +40,7 @@ TEST(Path, CompressesBelowABase) {
       {{}, u"../lib/./a/../b"_s, u"../lib/b"_s},
       {{}, u"a/../../b"_s, u"../b"_s},
       {{}, u"a/.."_s, u"a/.."_s},
+      {{}, u"\\a\\..\\..\\b"_s, u"\\b"_s},
   };
   for (const auto& [base, path, result] : cases)
     EXPECT_EQ(TPathUtils::CompressRelativePath(base, path), result)
@@ -112,6 +113,7 @@ TEST(Path, ExpandsWithoutChangingTheCurrentFolder) {
   EXPECT_EQ(expand(u"a"_s, folder.path() + u"/missing"_s), current + u"/a"_s);
   EXPECT_EQ(expand(u"/a/../../b"_s, folder.path()), u"/b"_s);
   EXPECT_EQ(expand(u"C:\\a\\..\\b"_s, folder.path()), u"C:\\b"_s);
+  EXPECT_EQ(expand(u"\\a"_s, folder.path()), u"\\a"_s);
   EXPECT_EQ(QDir::currentPath(), current);
 }
 

@@ -111,6 +111,16 @@ TEST_F(ReplacedFile, NeedsItsFolder) {
   ASSERT_EQ(chmod(QFile::encodeName(FFolder.path()), 0700), 0);
 }
 
+TEST_F(ReplacedFile, IsOnThisSystem) {
+  for (const QString& path : {u"C:\\x"_s, u"\\\\server\\x"_s, u"\\x"_s}) {
+    EXPECT_EQ(MessageOf([&] { ReplaceFile(path, "x"); }),
+              Format(u"Cannot write file \"%s\". This system has no such path.", path));
+    QFile(path).open(QIODevice::WriteOnly);  // a name in the current folder
+    EXPECT_NE(MessageOf([&] { ReadFile(path); }), QString());
+    QFile::remove(path);
+  }
+}
+
 TEST_F(ReplacedFile, IsNoDeviceAndNoPipe) {
   const QString pipe = FFolder.filePath(u"pipe"_s), link = FFolder.filePath(u"link"_s);
   ASSERT_EQ(mkfifo(QFile::encodeName(pipe), 0600), 0);

@@ -51,7 +51,7 @@ QString ConfiguredFolder(const TInstanceLog::TProjectFile& project) {
       {computer, user}, {computer, anybody}, {anybody, user}, {anybody, anybody}};
   for (const auto& [section, name] : candidates) {
     const QString folder = project.ExpandExpression(configuration.ReadString(section, name, {}));
-    if (!folder.isEmpty() && QDir().mkpath(ToHostPath(folder))) return folder;
+    if (!folder.isEmpty() && MakeFolder(folder)) return folder;
   }
   return {};
 }

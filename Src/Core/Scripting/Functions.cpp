@@ -2,11 +2,10 @@
 
 #include <cstdio>
 
-#include <QFileInfo>
-
 #include "Actions/Base.h"
 #include "Pages/Dialogs.h"
 #include "ProjectObjects/StringsObject.h"
+#include "Scripting/Automation/FileOperations.h"
 #include "Scripting/Automation/Objects.h"
 #include "Scripting/Automation/ScriptError.h"
 #include "Scripting/HostHooks.h"
@@ -216,8 +215,7 @@ void TGlobalScriptFunctionsWrapper::CopyToClipBoard(const QString& value) const 
 // Files and folders.
 
 bool TGlobalScriptFunctionsWrapper::FileExists(const QString& fileName) const {
-  const QFileInfo file(FContext->ExpandPath(fileName));
-  return !fileName.isEmpty() && file.exists() && !file.isDir();
+  return !fileName.isEmpty() && IsFile(FContext->ExpandPath(fileName));
 }
 
 QString TGlobalScriptFunctionsWrapper::GetValueFromIniFile(const QString& iniFile, const QString& section,

@@ -1,7 +1,7 @@
 // Paths as text, and the folders that the engine knows by name.
 //
-// One rule holds for all paths. One that begins with a drive ("C:") or with two backslashes follows the rules
-// of Windows: only backslashes separate, and letter case does not matter. Every other path is the host's: "/"
+// One rule holds for all paths. One that begins with a drive ("C:") or with a backslash follows the rules of
+// Windows: only backslashes separate, and letter case does not matter. Every other path is the host's: "/"
 // separates, a backslash in it is read as a separator too, and only a leading "/" puts it at the root.
 #pragma once
 
@@ -9,6 +9,8 @@
 
 namespace Tarvo {
 
+// Nothing on this system has such a path: who reads finds nothing there, who writes is refused.
+bool IsWindowsPath(QStringView path);
 // The form in which the host opens a file: "/" for every backslash. A path of Windows stays as it is.
 QString ToHostPath(const QString& path);
 // Whether two texts mean the same path. Folders and links are not looked at.
@@ -19,6 +21,8 @@ QString ExtractFileName(const QString& path);
 QString ExtractFileExt(const QString& path);    // with its dot; empty when there is none
 QString ExtractFileDrive(const QString& path);  // "C:" or "\\server\share"; empty for a path of the host
 QString ChangeFileExt(const QString& path, const QString& extension);
+
+bool MakeFolder(const QString& path);  // with all that are missing above it. False when that fails
 
 QString IncludeTrailingPathDelimiter(const QString& path);
 QString ExcludeTrailingPathDelimiter(const QString& path);  // the root keeps its own

@@ -52,6 +52,7 @@ bool HasContentToReplace(const QFileInfo& file) {
 class TReplacedFile::TStream : public QIODevice {
  public:
   explicit TStream(const QString& path) : FPath(path) {
+    if (IsWindowsPath(path)) Fail(path, u"This system has no such path."_s);
     const QFileInfo old(path);
     FFile = HasContentToReplace(old) ? OpenReplacement(old) : OpenInPlace(old);
     open(WriteOnly | Unbuffered);
@@ -111,7 +112,8 @@ void TReplacedFile::Commit() { FStream->Commit(); }
 
 bool CanReplaceFile(const QString& path) {
   const QFileInfo file(QFileInfo(ToHostPath(path)).canonicalFilePath());
-  return file.isWritable() && (!HasContentToReplace(file) || QFileInfo(file.path()).isWritable());
+  return !IsWindowsPath(path) && file.isWritable() &&
+         (!HasContentToReplace(file) || QFileInfo(file.path()).isWritable());
 }
 
 void ReplaceFile(const QString& path, const QByteArray& content) {

@@ -1,5 +1,7 @@
 #include "Utils/Streams.h"
 
+#include <cerrno>
+
 #include "Utils/Exceptions.h"
 #include "Utils/Path.h"
 #include "Utils/Text.h"
@@ -8,8 +10,10 @@ namespace Tarvo {
 
 std::unique_ptr<QFile> OpenForReading(const QString& path) {
   auto file = std::make_unique<QFile>(ToHostPath(path));
-  if (!file->open(QIODevice::ReadOnly))
-    throw EException(Format(u"Cannot open file \"%s\". %s", file->fileName(), file->errorString()));
+  const bool isMissing = IsWindowsPath(path);
+  if (isMissing || !file->open(QIODevice::ReadOnly))
+    throw EException(Format(u"Cannot open file \"%s\". %s", file->fileName(),
+                            isMissing ? qt_error_string(ENOENT) : file->errorString()));
   return file;
 }
 

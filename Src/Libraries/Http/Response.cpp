@@ -63,7 +63,7 @@ constexpr TReason Reasons[] = {
     {511, u"Network Authentication Required"},
 };
 
-void MakeFolderOf(const QString& path) { QDir().mkpath(ToHostPath(ExtractFilePath(path))); }
+void MakeFolderOf(const QString& path) { MakeFolder(ExtractFilePath(path)); }
 
 }  // namespace
 

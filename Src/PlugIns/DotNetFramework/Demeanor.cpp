@@ -1,6 +1,5 @@
 #include "PlugIns/DotNetFramework/Demeanor.h"
 
-#include <QDir>
 #include <QFileInfo>
 
 #include "Actions/ValidationErrors.h"
@@ -9,6 +8,7 @@
 #include "PlugIns/DotNetFramework/RegistryLookUps.h"
 #include "Utils/MiniReg.h"
 #include "Utils/Objects/ClassTable.h"
+#include "Utils/Path.h"
 
 namespace Tarvo {
 
@@ -183,10 +183,10 @@ bool TKQDemeanorAction::GetCommandLine(TCommandLine& line) {
   const QString namings[] = {u"alpha"_s, u"numeric"_s, u"unicode"_s};
   line.AddArgument(u"/names:"_s + namings[int(FNaming)]);
   const QString folder = expand(FOutputFolder);
-  if (!folder.isEmpty()) QDir().mkpath(folder);
+  if (!folder.isEmpty()) MakeFolder(folder);
   AddIfSet(line, u"/out:"_s, folder);
   const QString report = expand(FReportFile);
-  if (!report.isEmpty()) QDir().mkpath(QFileInfo(report).path());
+  if (!report.isEmpty()) MakeFolder(ExtractFilePath(report));
   AddIfSet(line, u"/report:"_s, report);
   const QString categories[] = {u"Enumerations"_s, u"Events"_s,     u"Fields"_s, u"Methods"_s,
                                 u"Parameters"_s,   u"Properties"_s, u"Types"_s,  u"Resources"_s};

@@ -1,12 +1,12 @@
 #include "PlugIns/DotNetFramework/XenoCode.h"
 
-#include <QDir>
 #include <QFileInfo>
 
 #include "PlugIns/DotNetFramework/BasePages.h"
 #include "PlugIns/DotNetFramework/DotNetAction.h"
 #include "PlugIns/DotNetFramework/RegistryLookUps.h"
 #include "Utils/Objects/ClassTable.h"
+#include "Utils/Path.h"
 
 namespace Tarvo {
 
@@ -138,7 +138,7 @@ QString TKQXenoCodeAction::PrepareOutputFolder() {
     if (program.isEmpty()) return {};  // nothing will run
     folder = ExtractFilePath(program) + u"XenoCode"_s;
   }
-  if (!QDir().mkpath(folder)) throw EFailAction(u"Could not create output folder. Unable to continue."_s);
+  if (!MakeFolder(folder)) throw EFailAction(u"Could not create output folder. Unable to continue."_s);
   return folder;
 }
 

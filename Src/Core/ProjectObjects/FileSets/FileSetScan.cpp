@@ -1,6 +1,7 @@
 #include "ProjectObjects/FileSets/FileSetScan.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <unordered_set>
 
 #include "ProjectObjects/FileSets/FileSetRules.h"
@@ -61,6 +62,10 @@ class TPatternScan {
     const bool entersFolders = FIsRecursive || !FItem.Fragment.isEmpty();
     while (reader.Next() && !FScan.IsStopRequested()) {
       const QString name = reader.GetName();
+      if (name.contains(u'\\')) {  // in a path, that would lead to another place
+        FScan.ReportUnreadable(path, u'"' + name + u"\" has a backslash in its name, and is left out"_s);
+        continue;
+      }
       if (isListed && IsWanted(reader, name, folder) && reader.GetStatus().Exists)
         listing.Files.push_back({path + name, name, reader.GetStatus()});
       if (entersFolders && reader.IsFolder() && IsEntered(name, folder)) listing.Folders.push_back(name);
@@ -105,6 +110,8 @@ TDateTime TFileRec::GetDateTime() const {
 }
 
 void ScanFiles(const TFileSetScan& scan, std::vector<TFileRec>& files) {
+  if (IsWindowsPath(scan.BaseDirectory))
+    return scan.ReportUnreadable(scan.BaseDirectory, qt_error_string(ENOENT));
   TFileSetExclusions exclusions;
   for (const auto& pattern : scan.ExcludePatterns.GetItems()) exclusions.Add(pattern->GetExpandedItem());
 

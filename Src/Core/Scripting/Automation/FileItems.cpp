@@ -25,9 +25,8 @@ bool IsOneOf(const QByteArray& type, std::initializer_list<const char*> types) {
 
 void CheckUsable(const QString& path) {
   const QFileInfo info(path);
-  if (info.isDir()) throw EScriptError(PermissionDenied, path);
-  if (!info.exists() && !QFileInfo(TPathUtils::GetParentDir(path)).isDir())
-    throw EScriptError(PathNotFound, path);
+  if (IsFolder(path)) throw EScriptError(PermissionDenied, path);
+  if (!info.exists() && !IsFolder(TPathUtils::GetParentDir(path))) throw EScriptError(PathNotFound, path);
 }
 
 }  // namespace

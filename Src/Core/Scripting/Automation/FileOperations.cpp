@@ -18,7 +18,7 @@ namespace {
 using enum TScriptErrorNumber;
 
 void CheckParent(const QString& path) {
-  if (!QFileInfo(TPathUtils::GetParentDir(path)).isDir()) throw EScriptError(PathNotFound, path);
+  if (!IsFolder(TPathUtils::GetParentDir(path))) throw EScriptError(PathNotFound, path);
 }
 
 // Whether something stands at the path, also a link that leads nowhere.
@@ -42,12 +42,18 @@ bool Rename(const QString& from, const QString& to) { return QDir().rename(from,
 
 }  // namespace
 
+bool IsFile(const QString& path) {
+  return !IsWindowsPath(path) && QFileInfo::exists(path) && !QFileInfo(path).isDir();
+}
+
+bool IsFolder(const QString& path) { return !IsWindowsPath(path) && QFileInfo(path).isDir(); }
+
 void CheckFile(const QString& path) {
-  if (!QFileInfo::exists(path) || QFileInfo(path).isDir()) throw EScriptError(FileNotFound, path);
+  if (!IsFile(path)) throw EScriptError(FileNotFound, path);
 }
 
 void CheckFolder(const QString& path) {
-  if (!QFileInfo(path).isDir()) throw EScriptError(PathNotFound, path);
+  if (!IsFolder(path)) throw EScriptError(PathNotFound, path);
 }
 
 void CopyFile(const QString& from, const QString& to, bool canOverwrite) {
@@ -110,7 +116,8 @@ void MoveFolder(const QString& from, const QString& to) {
 
 void DeleteFile(const QString& path, bool isForced) {
   const QFileInfo info(path);
-  if (!Exists(info) || (info.isDir() && !info.isSymLink())) throw EScriptError(FileNotFound, path);
+  if (IsWindowsPath(path) || !Exists(info) || (info.isDir() && !info.isSymLink()))
+    throw EScriptError(FileNotFound, path);
   CheckWritable(info, isForced);
   if (!QFile::remove(path)) throw EScriptError(PermissionDenied, path);
 }

@@ -1,4 +1,5 @@
-// What scripts do with whole files and folders. Paths are the host's, and absolute. Everything raises the
+// What scripts do with whole files and folders. Paths are absolute; there is nothing
+// at those of Windows. Everything raises the
 // error that scripts know for its failure.
 #pragma once
 
@@ -15,6 +16,8 @@ void DeleteFile(const QString& path, bool isForced);
 void DeleteFolder(const QString& path, bool isForced);
 void CreateFolder(const QString& path);
 
+bool IsFile(const QString& path);  // or anything else that is no folder
+bool IsFolder(const QString& path);
 void CheckFile(const QString& path);    // raises when there is no such file
 void CheckFolder(const QString& path);  // likewise
 

@@ -3,6 +3,7 @@
 #include <QDir>
 #include <QRandomGenerator>
 
+#include "ProjectObjects/FileSets/FileSetRules.h"
 #include "ProjectObjects/VersionInfo.h"
 #include "Scripting/Automation/FileOperations.h"
 #include "Scripting/Automation/ScriptError.h"
@@ -57,17 +58,15 @@ void TFileSystemObject::Describe(TClass<TFileSystemObject, TAutomationObject>& c
       .Optional(3);
 }
 
-bool TFileSystemObject::FileExists(const QString& path) const {
-  return QFileInfo::exists(FContext->ExpandPath(path)) && !FolderExists(path);
-}
+bool TFileSystemObject::FileExists(const QString& path) const { return IsFile(FContext->ExpandPath(path)); }
 
 bool TFileSystemObject::FolderExists(const QString& path) const {
-  return QFileInfo(FContext->ExpandPath(path)).isDir();
+  return IsFolder(FContext->ExpandPath(path));
 }
 
 bool TFileSystemObject::DriveExists(const QString& path) const {
   const QString root = FContext->ExpandPath(path);
-  return QFileInfo(root).isDir() && SamePath(QStorageInfo(root).rootPath(), root);
+  return IsFolder(root) && SamePath(QStorageInfo(root).rootPath(), root);
 }
 
 std::shared_ptr<TFileItem> TFileSystemObject::GetFile(const QString& path) const {
@@ -122,10 +121,12 @@ std::vector<QString> TFileSystemObject::FindAll(const QString& source, bool want
   const QString path = ExcludeTrailingPathDelimiter(FContext->ExpandPath(source));
   const QString mask = ExtractFileName(path), folder = path.chopped(mask.size());
   if (!HasWildcards(mask)) return {path};
-  std::vector<QString> found;
+  const TFileMask names = TFileMask::ToInclude(mask);
   const QDir::Filters kinds = wantsFolders ? QDir::Dirs | QDir::NoDotAndDotDot : QDir::Files;
-  for (const QString& name : QDir(folder).entryList({mask}, kinds | QDir::Hidden | QDir::System))
-    found.push_back(folder + name);
+  std::vector<QString> found;
+  if (IsFolder(folder))
+    for (const QString& name : QDir(folder).entryList(kinds | QDir::Hidden | QDir::System))
+      if (names.Matches(name)) found.push_back(folder + name);
   if (found.empty()) throw EScriptError(wantsFolders ? PathNotFound : FileNotFound, source);
   return found;
 }

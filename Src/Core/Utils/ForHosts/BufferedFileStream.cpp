@@ -24,7 +24,7 @@ qsizetype PageSize(qsizetype wanted) {
 
 TBufferedFileStream::TBufferedFileStream(const QString& fileName, OpenMode mode, qsizetype bufferSize)
     : FFile(ToHostPath(fileName)), FBufferSize(bufferSize) {
-  if (!FFile.open(mode | Unbuffered))
+  if (IsWindowsPath(fileName) || !FFile.open(mode | Unbuffered))
     throw EException(Format(u"Cannot open file \"%s\". %s", fileName, FFile.errorString()));
   open(mode | Unbuffered);
 }
