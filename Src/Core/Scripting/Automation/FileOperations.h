@@ -1,6 +1,5 @@
-// What scripts do with whole files and folders. Paths are absolute; there is nothing
-// at those of Windows. Everything raises the
-// error that scripts know for its failure.
+// What scripts do with whole files and folders. Paths are absolute, and there is nothing at those of Windows.
+// Everything raises the error that scripts know for its failure.
 #pragma once
 
 #include <QString>
