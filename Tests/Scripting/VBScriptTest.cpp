@@ -177,6 +177,15 @@ TEST(VBScript, HasClasses) {
                "With l : .Name = \"new\" : Print .Name, .Count : End With\n"
                "Set k = l : Set l = Nothing : Set k.Owner = k : Print k.Name : Set k = Nothing : Print 1"_s),
       u"6 x 2 TList list 3 new 2 TList end of TList 1"_s);
+  EXPECT_EQ(test.Run(u"Class TPoint\n"
+                     "  Public X, Y\n"
+                     "  Public Function Init(a, b) : X = a : Y = b : Set Init = Me : End Function\n"
+                     "  Public Default Function Add(a, b) : Add = a + b : End Function\n"
+                     "  Public Sub Show : Print X, Me(X, Y) : End Sub\n"
+                     "End Class\n"
+                     "Print (New TPoint)(3, 4), (Array(5, 6))(1) : Set p = New TPoint.Init(1, 2) : p.Show\n"
+                     "Call (New TPoint).Show : Call (p.Init(7, 8)).Show()"_s),
+            u"7 6 1 3  0 7 15"_s);
   EXPECT_EQ(ErrorOf([&] { test.Run(u"Set l = New TList\nl.FCount = 1"_s); }),
             u"438 Object doesn't support this property or method: 'FCount' (Test 2:1)"_s);
 }
@@ -199,6 +208,18 @@ TEST(VBScript, EndsItsObjects) {
   EXPECT_EQ(next.Run(u"On Error Resume Next : Print TypeName(Counter)\n"
                      "Counter.Other = 1 : Print Err.Description"_s),
             u"Object The script of this object has ended, or runs on another thread."_s);
+}
+
+// Each is the last to hold the next one.
+TEST(VBScript, EndsLongRows) {
+  TTestScript test;
+  EXPECT_EQ(
+      test.Run(u"Class TNode\nPublic Other\nSub Class_Terminate : ended = ended + 1 : End Sub\nEnd Class\n"
+               "ended = 0 : Set first = Nothing : For i = 1 To 20000\nSet n = New TNode : Set n.Other = "
+               "first : Set first = n\nNext\n"
+               "Set n = Nothing : Set first = Nothing : Print ended\n"
+               "For i = 1 To 100000 : a = Array(a) : Next : a = Empty : Print \"end\""_s),
+      u"20000 end"_s);
 }
 
 // It may be running while another thread lets the last reference go.
@@ -229,7 +250,11 @@ TEST(VBScript, HandlesErrors) {
       // The statement behind the one that has failed is next, also where that one begins a block.
       {u"If 1 / 0 Then\nPrint \"inside\"\nEnd If\nPrint 1"_s, u"inside 1"_s},
       {u"For i = 1 To 1 / 0\nPrint \"inside\"\nNext\nPrint Err.Number"_s, u"inside 92"_s},
-      {u"Select Case 1 / 0\nCase 1\nPrint 1\nCase Else\nPrint 2\nEnd Select"_s, u"1"_s},
+      {u"Select Case 1\nCase 1 / 0\nPrint 1\nCase Else\nPrint 2\nEnd Select"_s, u"1"_s},
+      {u"Do While 1 / 0\nPrint \"inside\" : Exit Do\nLoop"_s, u"inside"_s},
+      // Nothing inside is next to the value of a Select, or to a condition behind the loop.
+      {u"Select Case 1 / 0\nCase 1\nPrint 1\nCase Else\nPrint 2\nEnd Select\nPrint 3"_s, u"3"_s},
+      {u"Do\nPrint 1\nLoop While 1 / 0\nDo\nPrint 2\nLoop Until 1 / 0"_s, u"1 2"_s},
       // A procedure without handling of its own ends.
       {u"Sub S\nPrint 1 : x = 1 / 0 : Print 2\nEnd Sub\nS : Print 3"_s, u"1 3"_s},
       {u"Function F(n) : F = F(n + 1) : End Function\nF 1 : Print Err.Description"_s,

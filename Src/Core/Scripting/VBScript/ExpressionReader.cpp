@@ -166,14 +166,18 @@ TExpressionPointer TExpressionReader::ReadOperand() {
     Take();
     return std::make_unique<TLiteral>(*value);
   }
-  if (TakeIf(u"New")) return std::make_unique<TNewObject>(FMachine.GetGlobal(TakeName().Text));
+  if (TakeIf(u"New")) {
+    auto object = std::make_unique<TNewObject>(FMachine.GetGlobal(TakeName().Text));
+    if (Next().Is(u".")) return ReadTail(ReadMember(std::move(object)));
+    return object;
+  }
   if (TakeIf(u"(")) {
     TExpressionPointer value = std::make_unique<TCopy>(ReadExpression());
     Expect(u")", ExpectedCloseBracket);
-    if (Next().Is(u".")) return ReadTail(ReadMember(std::move(value)));
+    if (Next().Is(u".") || Next().Is(u"(")) return ReadTail(ReadMember(std::move(value)));
     return value;
   }
-  if (Next().Is(u"Me") && !Next(1).Is(u".")) {
+  if (Next().Is(u"Me") && !Next(1).Is(u".") && !Next(1).Is(u"(")) {
     CheckMe();
     Take();
     return std::make_unique<TMe>();
@@ -186,14 +190,21 @@ void TExpressionReader::CheckMe() const {
   if (!isInClass) Fail(InvalidUseOfMe);
 }
 
+// Behind a value. A bracket means the value itself, as in Me(2).
 TReferencePointer TExpressionReader::ReadMember(TExpressionPointer object) {
+  if (Next().Is(u"(")) return std::make_unique<TMember>(std::move(object), QString());
   Expect(u".", SyntaxError);
   if (Next().Kind != TTokenKind::Name) Fail(ExpectedIdentifier);
   return std::make_unique<TMember>(std::move(object), Take().Text.toString());
 }
 
-// A name with all that follows it, up to a token.
+// A name, or an expression in brackets, with all that follows it, up to a token.
 TReferencePointer TExpressionReader::ReadReference(size_t end) {
+  if (TakeIf(u"(")) {
+    TExpressionPointer value = ReadExpression();
+    Expect(u")", ExpectedCloseBracket);
+    return ReadTail(ReadMember(std::move(value)), end);
+  }
   if (Next().Is(u".")) {
     if (FWithCount == 0) Fail(SyntaxError);
     return ReadTail(ReadMember(std::make_unique<TWithObject>(FWithCount - 1)), end);

@@ -328,7 +328,7 @@ void TName::Assign(TFrame& frame, const TArguments& indices, TValue value, bool 
 
 QString TMember::GetText() const {
   const QString object = FObject->GetText();
-  return object.isEmpty() ? FName : object + u'.' + FName;
+  return object.isEmpty() ? FName : FName.isEmpty() ? object : object + u'.' + FName;
 }
 
 std::shared_ptr<IDispatch> TMember::GetObject(TFrame& frame) const {
@@ -340,6 +340,7 @@ std::shared_ptr<IDispatch> TMember::GetObject(TFrame& frame) const {
 }
 
 TValue TMember::Call(TFrame& frame, const TArguments& arguments) const {
+  if (FName.isEmpty()) return GetItem(frame, FObject->Evaluate(frame), arguments, GetText());
   return CallMember(frame, GetObject(frame), FName, arguments, FName);
 }
 

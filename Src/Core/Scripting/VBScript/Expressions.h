@@ -147,6 +147,7 @@ class TName final : public TReference {
   TSymbol FSymbol{TBinding::Global};
 };
 
+// Without a name, the value itself: the default member of an object, or an item of an array.
 class TMember final : public TReference {
  public:
   TMember(TExpressionPointer object, const QString& name) : FObject(std::move(object)), FName(name) {}

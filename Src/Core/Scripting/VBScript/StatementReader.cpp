@@ -91,12 +91,19 @@ size_t TStatementReader::FindEndOfReference() const {
   size_t i = GetPosition();
   for (;;) {
     if (At(i).Is(u".")) ++i;
-    if (At(i).Kind != TTokenKind::Name) return i;
+    if (i == GetPosition() && At(i).Is(u"("))  // as in "Call (New Task).Run"
+      i = FindClosingBracket(i);
+    else if (At(i).Kind != TTokenKind::Name)
+      return i;
     ++i;
     while (At(i).Is(u"(")) {
       const size_t behind = FindClosingBracket(i) + 1;
       const TToken& next = At(behind);
       if (!next.Is(u"=") && !next.Is(u".") && !next.Is(u"(")) return i;
+      if (next.Is(u"(") && IsApart(i)) {  // as in "Echo (New Point)(3, 4)", but not in "a (1)(2) = 3"
+        const TToken& end = At(FindClosingBracket(behind) + 1);
+        if (!end.Is(u"=") && !end.Is(u".")) return i;
+      }
       i = behind;
     }
     if (!At(i).Is(u".") || IsWithMember(i)) return i;
@@ -104,9 +111,10 @@ size_t TStatementReader::FindEndOfReference() const {
 }
 
 // Whether the dot begins an argument, as in "f .Name", rather than going on with what stands before it.
-bool TStatementReader::IsWithMember(size_t dot) const {
-  return FWithCount > 0 && At(dot - 1).End < At(dot).Begin;
-}
+bool TStatementReader::IsWithMember(size_t dot) const { return FWithCount > 0 && IsApart(dot); }
+
+// Whether blanks stand before the token.
+bool TStatementReader::IsApart(size_t index) const { return At(index - 1).End < At(index).Begin; }
 
 size_t TStatementReader::FindClosingBracket(size_t open) const {
   int depth = 0;

@@ -43,6 +43,7 @@ class TStatementReader : public TExpressionReader {
   std::unique_ptr<TStatement> ReadAssignmentOrCall();
   size_t FindEndOfReference() const;
   bool IsWithMember(size_t dot) const;
+  bool IsApart(size_t index) const;
   size_t FindClosingBracket(size_t open) const;
   static bool IsCallEnd(const TToken& token);
   bool IsAppending() const;

@@ -67,6 +67,24 @@ class TArrayInTransit final : public IDispatch {
   const std::shared_ptr<TArray> FArray;
 };
 
+// The last reference to an object or array ends it, and with it what only that one has held. In a long row,
+// each would end inside of the one before until the stack is full, so from some depth on they wait for the
+// first.
+void End(std::shared_ptr<void> reference) {
+  constexpr int deepest = 32;
+  static thread_local int depth = 0;
+  static thread_local std::vector<std::shared_ptr<void>> waiting;
+  if (depth == deepest) return waiting.push_back(std::move(reference));
+  ++depth;
+  reference.reset();
+  while (depth == 1 && !waiting.empty()) {
+    reference = std::move(waiting.back());
+    waiting.pop_back();
+    reference.reset();
+  }
+  --depth;
+}
+
 // Takes the digits of a number off the text, without their separators.
 QByteArray TakeDigits(QStringView& text, QChar separator) {
   QByteArray digits;
@@ -161,12 +179,14 @@ void TValue::Move(TValue& other) noexcept {
 }
 
 void TValue::Destroy() noexcept {
-  if (FKind == TKind::Text)
-    FText.~QString();
-  else if (FKind == TKind::Object)
+  if (FKind == TKind::Text) return FText.~QString();
+  if (FKind == TKind::Object) {
+    if (FObject.use_count() == 1) End(std::move(FObject));
     FObject.~shared_ptr();
-  else
+  } else {
+    if (FArray.use_count() == 1) End(std::move(FArray));
     FArray.~shared_ptr();
+  }
 }
 
 void TValue::Swap(TValue& other) noexcept {
