@@ -12,6 +12,7 @@
 #include "Stepping/TestRun.h"
 #include "Utils/Files/Files.h"
 #include "Utils/RunProcess.h"
+#include "Variables/GlobalNamespaceManager.h"
 
 namespace Tarvo {
 namespace {
@@ -223,6 +224,13 @@ TEST_F(ActionScripts, LeaveTheEnvironmentAlone) {
   EXPECT_EQ(Variable(u"r"_s), u"undefinedstring"_s);
   EXPECT_THAT(RunWith(VB, u"path = \"x\""_s), Not(HasSubstr("Error")));
   EXPECT_EQ(Variable(u"PATH"_s), path);
+
+  // Shells set this one, which libraries take as their name.
+  const auto& environment = GlobalVariableNamespaces().GetEnvironmentVariableNamespace();
+  environment->AddVariable({.Name = u"_"_s, .DefaultValue = u"/bin/sh"_s});
+  RunWith(JS, u"this._ = function () { return 'library'; }; r = _();"_s);
+  EXPECT_EQ(Variable(u"r"_s), u"library"_s);
+  environment->RemoveVariable(u"_"_s);
 }
 
 TEST_F(ActionScripts, DeclareTheirVariablesWhereThatIsWanted) {

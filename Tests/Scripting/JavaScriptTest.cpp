@@ -68,7 +68,13 @@ TEST(JavaScriptSource, RewritesAssignmentsToCallsOnly) {
       {u"if (a) b = 1; if (f(1) == 2) g(x => 3)\n++i"_s, {}},
       {u"for (i = f(1); i < 2; i++) {} // a(1) = 2"_s, {}},
       {u"s = \"a(1) = 2\" + `b(1) = 2 ${f(3)} c(1) = 2` + /d(1) = 2/.test(s) / 2"_s, {}},
-      {u"if (a) /'/.test(b); l(0) = '1'"_s, u"if (a) /'/.test(b); $tarvo.item(l,0).value = '1'"_s}};
+      {u"if (a) /'/.test(b); l(0) = '1'"_s, u"if (a) /'/.test(b); $tarvo.item(l,0).value = '1'"_s},
+      {u"r = i++ / 2; l(0) = '/'"_s, u"r = i++ / 2; $tarvo.item(l,0).value = '/'"_s},
+      {u"r = size.in / 2; l(0) = '/'"_s, u"r = size.in / 2; $tarvo.item(l,0).value = '/'"_s},
+      {u"r = 4. / 2; l(0) = '/'"_s, u"r = 4. / 2; $tarvo.item(l,0).value = '/'"_s},
+      // Only a directive is left out.
+      {u"'use strict'\nx = ['use strict', {'use strict': f('use strict')}]"_s,
+       u"'use_strict'\nx = ['use strict', {'use strict': f('use strict')}]"_s}};
   for (const auto& [text, rewritten] : cases)
     EXPECT_EQ(TJavaScriptSource(text).Text, rewritten.isEmpty() ? text : rewritten);
 
@@ -96,6 +102,38 @@ TEST_F(JavaScript, UsesWhatTheHostKnowsInAnyLetterCase) {
        3}};
   for (const auto& [body, result] : cases) EXPECT_EQ(Run(body), result) << body.toStdString();
   EXPECT_EQ(Globals->Counter, TVariant(43));
+}
+
+// The interpreter would leave a strict function before it assigns what a call answers.
+TEST_F(JavaScript, AssignsInStrictFunctions) {
+  for (const QString& text :
+       {u"function g() { 'use strict'; return c.v || (c.v = f()); } g();"_s,
+        u"function g() { \"use strict\"; return counter = f(); } g(); c.v = counter;"_s,
+        u"class A { g() { return c.v || (c.v = f()); } } new A().g();"_s,
+        u"class A extends (Array) { static g() { return [1].map(x => x ? c.v = f() : 2, 3) } } A.g();"_s,
+        u"class A { g(a) { const h = x => y => c.v = f(x)\nh(1)(2)\n} } new A().g();"_s,
+        u"class A { constructor() { return this.g(); } g() { if (c) { return c.v = f(); } } } new A();"_s})
+    EXPECT_EQ(Run(u"var c = {v: 0}, f = function () { return 7; };\n"_s + text + u"\nreturn c.v;"_s),
+              TVariant(7))
+        << text.toStdString();
+}
+
+TEST_F(JavaScript, KnowsDatesAsTheyWereWritten) {
+  const std::pair<QString, QString> cases[] = {{u"03/22/2016 10:00:00"_s, u"2016-3-22 10:0"_s},
+                                               {u"3/22/2016 2:05 PM"_s, u"2016-3-22 14:5"_s},
+                                               {u"March 22, 2016"_s, u"2016-3-22 0:0"_s},
+                                               {u"2016-03-22T10:00:00"_s, u"2016-3-22 10:0"_s},
+                                               {u"22 Mar 2016 12:30 AM (noon)"_s, u"2016-3-22 0:30"_s},
+                                               {u"13/22/2016 10:00"_s, u"NaN-NaN-NaN NaN:NaN"_s}};
+  for (const auto& [text, date] : cases)
+    EXPECT_EQ(Run(Format(u"var d = new Date('%s'); return d.getYear() + '-' + (d.getMonth() + 1) + '-' + "
+                         "d.getDate() + ' ' + d.getHours() + ':' + d.getMinutes();",
+                         text)),
+              TVariant(date));
+  EXPECT_EQ(
+      Run(u"var d = same(new Date(1999, 1)); return d.getYear() + typeof Date() + (d instanceof Date) + "
+          "(new Date('Tue Mar 22 10:00:00 UTC+0130 2016') - Date.UTC(2016, 2, 22, 8, 30));"_s),
+      TVariant(u"99stringtrue0"_s));
 }
 
 TEST_F(JavaScript, SaysWhereAnErrorComesFrom) {
@@ -203,6 +241,26 @@ TEST_F(JavaScript, CallsTheLineHookBeforeStatements) {
   EXPECT_THAT(lines,
               ElementsAre(Pair(2, u"undefinedundefined"_s), Pair(3, u"number1"_s), Pair(8, u"number3"_s),
                           Pair(9, u"number3"_s), Pair(9, u"number4"_s), Pair(11, u"number5"_s)));
+}
+
+TEST_F(JavaScript, CompilesWithALineHookWhatItCompilesWithout) {
+  const std::pair<QString, QString> cases[] = {
+      {u"var\n  x = 1,\n  y = 2\nreturn x + y"_s, {}},
+      {u"class A extends\n    Array {\n  f() {\n    return 3\n  }\n}\nreturn new A().f()"_s, {}},
+      {u"f())\ng()"_s, u"Main:2: SyntaxError: Expected token `,'"_s}};
+  for (const auto& [body, message] : cases) {
+    TJavaScript script(std::make_shared<TScriptContext>(u"/"_s), Globals);
+    script.SetLineHook([](const TScriptPosition&, int, bool) {});
+    script.Compile(u"Main"_s, u"function F() {\n"_s + body + u"\n}"_s);
+    QString found;
+    try {
+      script.Run();
+      EXPECT_EQ(script.Call(u"F"), TVariant(3));
+    } catch (const EScriptError& error) {
+      found = Format(u"%s:%d: %s", error.GetPosition().Text, error.GetPosition().Line, error.GetMessage());
+    }
+    EXPECT_EQ(found, message);
+  }
 }
 
 }  // namespace

@@ -25,12 +25,12 @@ std::shared_ptr<IDispatch> TUserVarWrapper::FindObject(QStringView name) const {
 }
 
 // The environment has names such as PATH, which a script may well use for a variable of its own in another
-// letter case.
+// letter case, and "_", which shells set and libraries for JavaScript take for themselves.
 std::shared_ptr<IVariable> TUserVarWrapper::FindVariable(QStringView name) const {
   const auto variables = FAction && FHasVariables ? FAction->GetVariableNameSpace() : nullptr;
   const auto variable = variables ? variables->ResolveVariable(name) : nullptr;
   const bool isForeign = variable && variable->GetVariableScope() == TVariableScope::vtEnvironment &&
-                         variable->GetName() != name;
+                         (variable->GetName() != name || name == u"_");
   return isForeign ? nullptr : variable;
 }
 

@@ -77,7 +77,48 @@ const QString JavaScriptPrelude = QStringLiteral(R"js(
     this.lbound = () => 0;
     this.ubound = () => items.length - 1;
   });
+
+  // Dates are also written as in 3/22/2016 2:05 PM or Tue Mar 22 10:00:00 UTC+0100 2016.
+  const BuiltInDate = Date;
+  const months = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec'];
+  const words = /[a-z]+|[+-]?\d+(?:[\/:-]\d+)*|[^\s,]/g;
+  const parseDate = (text) => {
+    const known = BuiltInDate.parse(text);
+    if (known === known) return known;
+    let year, month, day, zone, half, time = [0, 0, 0];
+    for (const part of text.toLowerCase().replace(/\(.*?\)/g, '').match(words) || []) {
+      const numbers = part.split(/[\/:-]/).map(Number);
+      if (/\d:/.test(part)) time = numbers.concat(0).slice(0, 3);
+      else if (/^\d+[\/-]\d+[\/-]\d+$/.test(part)) [month, day, year] = [numbers[0] - 1, numbers[1], numbers[2]];
+      else if (/^[+-]\d{4}$/.test(part)) zone = Math.trunc(part / 100) * 60 + part % 100;
+      else if (/^\d+$/.test(part)) part > 31 || day ? year = +part : day = +part;
+      else if (part === 'am' || part === 'pm') half = part;
+      else if (part === 'utc' || part === 'gmt') zone = 0;
+      else if (months.indexOf(part.slice(0, 3)) >= 0) month = months.indexOf(part.slice(0, 3));
+      else if (!/^(sun|mon|tue|wed|thu|fri|sat)/.test(part)) return NaN;
+    }
+    if (half) time[0] = time[0] % 12 + (half === 'pm' ? 12 : 0);
+    const isValid = month >= 0 && month < 12 && day > 0 && day < 32 && year >= 70 && time[0] < 24 && time[1] < 60;
+    if (!isValid) return NaN;
+    return zone === undefined ? new BuiltInDate(year, month, day, ...time).getTime()
+                              : BuiltInDate.UTC(year, month, day, ...time) - zone * 60000;
+  };
+  define(global, 'Date', function Date(...values) {
+    if (!new.target) return BuiltInDate();
+    if (values.length === 1 && typeof values[0] === 'string') values[0] = parseDate(values[0]);
+    return Reflect.construct(BuiltInDate, values, new.target);
+  });
+  Date.prototype = BuiltInDate.prototype;
+  define(Date, 'now', BuiltInDate.now);
+  define(Date, 'UTC', BuiltInDate.UTC);
+  define(Date, 'parse', (text) => parseDate(String(text)));
+  define(Date.prototype, 'constructor', Date);
   define(Date.prototype, 'getVarDate', function () { return this; });
+  define(Date.prototype, 'getYear', function () {
+    const year = this.getFullYear();
+    return year >= 1900 && year < 2000 ? year - 1900 : year;
+  });
+
   const BuiltInError = Error;
   define(global, 'Error', function Error(...values) {  // also Error(number, description)
     const hasNumber = typeof values[0] === 'number' && values.length > 1;
