@@ -3,6 +3,7 @@
 #include <cerrno>
 
 #include <QFile>
+#include <QScopeGuard>
 #include <fcntl.h>
 #include <unistd.h>
 
@@ -13,6 +14,13 @@ int OpenToAppend(const QString& path) {
 }
 
 bool SyncFile(int file) { return fsync(file) == 0 || errno == EINVAL; }  // which says that there is no disk
+
+bool SyncDisk(const QString& folder) {
+  const int handle = open(QFile::encodeName(folder), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  if (handle < 0) return false;
+  const auto end = qScopeGuard([handle] { close(handle); });
+  return syncfs(handle) == 0;
+}
 
 void StartWritingToDisk(int file) { sync_file_range(file, 0, 0, SYNC_FILE_RANGE_WRITE); }
 

@@ -12,6 +12,8 @@ int OpenToAppend(const QString& path);
 
 // Waits until the disk has everything that was written. Where it answers false, errno tells why.
 bool SyncFile(int file);
+// The same for all that was written to the disk of a folder.
+bool SyncDisk(const QString& folder);
 
 // Begins to write to the disk what the file has taken so far, and does not wait for it. A flush later finds
 // less to do.

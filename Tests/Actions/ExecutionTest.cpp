@@ -59,7 +59,7 @@ TEST_F(Execution, AsksItsScriptWhetherToRetry) {
 
   List.Context->OnScript = [](TScriptCall&) { return false; };
   EXPECT_FALSE(List.Run(*Action));
-  EXPECT_EQ(Log()[3], u"Error: OnRetry script failed to compile."_s);
+  EXPECT_EQ(Log().back(), u"Error: OnRetry script failed to compile."_s);
 }
 
 TEST_F(Execution, ReportsWhatItDidNotExpect) {

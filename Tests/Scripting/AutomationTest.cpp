@@ -59,7 +59,10 @@ TEST_F(Automation, RegExp) {
        "r.Multiline = True : Print r.Test(\"a\" & vbLf & \"b\")"_s,
        u"False True False True"_s},
       {u"r.Pattern = \"\\u00e4\\Q.\\E\" : Print r.Test(\"\u00e4QxE\")"_s, u"True"_s},
+      {u"Print r.Test(\"\"), r.Execute(\"ab\").Count, r.Replace(\"ab\", \"-\")"_s, u"True 1 -ab"_s},
       {u"On Error Resume Next : r.Pattern = \"(\" : r.Test \"a\" : Print Err.Number"_s, u"5017"_s},
+      {u"On Error Resume Next : r.Pattern = \"^(a+)+$\" : r.Test String(40, \"a\") & \"b\" : Print Err.Description"_s,
+       u"Error while matching a regular expression: match limit exceeded"_s},
   };
   for (const auto& [text, output] : cases)
     EXPECT_EQ(Run(u"Set r = New RegExp\n"_s + text), output) << text.toStdString();
@@ -86,6 +89,17 @@ TEST_F(Automation, TextStreams) {
   EXPECT_EQ(Read(u"u.txt"_s), QByteArray("\xFF\xFE"
                                          "a\0b\0",
                                          6));
+
+  // A text keeps its encoding. Of a long one, the end may tell it.
+  for (const QByteArray& old : {QByteArray("Gr\xFC\xDF"
+                                           "e"),
+                                QByteArray(200000, 'x') + "\xFC"}) {
+    ReplaceFile(Path(u"ansi.txt"_s), old);
+    EXPECT_EQ(Run(begin + u"Set f = fso.OpenTextFile(\"ansi.txt\", 8) : f.Write \"\u20AC\"\n"
+                          "On Error Resume Next : f.Write \"\u0416\" : Print Err.Number"_s),
+              u"5"_s);
+    EXPECT_EQ(Read(u"ansi.txt"_s), old + '\x80');
+  }
 
   const struct {
     QString Text, Error;

@@ -61,8 +61,13 @@ TEST_F(ScriptFunctions, WorkInTheFolderOfTheScript) {
   EXPECT_EQ(Call(u"ExpandFileName", u"x"_s), TVariant(u"/x"_s));
   EXPECT_EQ(Call(u"RunProcess", u"pwd"_s, QString(), true, true, QString()), TVariant(u"/\r\n"_s));
   EXPECT_EQ(Call(u"RunProcess", u"false"_s, QString(), true, false, QString()), TVariant(QString()));
-  EXPECT_EQ(MessageOf([&] { Call(u"ScriptRunProcess", u"sh"_s, u"-c \"exit 3\""_s, true, true, QString()); }),
-            u"Error running process, exit code: 3"_s);
+  const std::tuple<QString, QString, QString> failures[] = {
+      {u"sh"_s, u"-c \"exit 3\""_s, u"3"_s},
+      {u"sh"_s, u"-c \"echo no room >&2; exit 3\""_s, u"3\r\nno room"_s},
+      {u"no-such-program"_s, {}, u"2\r\nFailed to execute program. Error : No such file or directory"_s}};
+  for (const auto& [program, parameters, reason] : failures)
+    EXPECT_EQ(MessageOf([&] { Call(u"ScriptRunProcess", program, parameters, true, true, QString()); }),
+              u"Error running process, exit code: "_s + reason);
 }
 
 TEST_F(ScriptFunctions, KeepSecrets) {

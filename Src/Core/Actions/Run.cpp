@@ -74,8 +74,9 @@ bool TKQAction::TRun::IsRetryAllowed() {
   TScriptCall call(FAction, script);
   call.SetValue(u"CurrentRetry", qint32(retries + 1));
   call.SetValue(u"AllowRetry", true);
-  if (!Context->ExecuteScript(call)) throw EException(u"OnRetry script failed to compile."_s);
-  return call.GetValue(u"AllowRetry").ToBoolean();
+  if (Context->ExecuteScript(call)) return call.GetValue(u"AllowRetry").ToBoolean();
+  FAction.LogError(u"OnRetry script failed to compile."_s);
+  return false;
 }
 
 void TKQAction::LogCurrentException(const THeading& heading) {

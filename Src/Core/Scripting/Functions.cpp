@@ -249,7 +249,12 @@ QString TGlobalScriptFunctionsWrapper::ScriptRunProcess(const QString& appPath, 
   const qint32 exitCode = RunProcess(appPath, appParams, mustWait, folder, &output, FContext->GetStop(),
                                      &FContext->GetEnvironment());
   CheckInterrupted();
-  if (exitCode != 0) throw EException(u"Error running process, exit code: "_s + QString::number(exitCode));
+  if (exitCode != 0) {
+    const QString reason =
+        Trim(output.GetText()).toString();  // why it has not started, or what it has written
+    throw EException(u"Error running process, exit code: "_s + QString::number(exitCode) +
+                     (reason.isEmpty() ? reason : u"\r\n"_s + reason));
+  }
   return mustWait ? output.GetText() : QString();
 }
 

@@ -20,7 +20,10 @@ struct TFree {
 };
 using TMatchData = std::unique_ptr<pcre2_match_data, TFree>;
 
-PCRE2_SPTR Units(QStringView text) { return reinterpret_cast<PCRE2_SPTR>(text.utf16()); }
+// Never null, which is no pattern.
+PCRE2_SPTR Units(QStringView text) {
+  return reinterpret_cast<PCRE2_SPTR>(text.isNull() ? u"" : text.utf16());
+}
 
 QString EngineMessage(int error) {
   char16_t message[256] = {};

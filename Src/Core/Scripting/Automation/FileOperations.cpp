@@ -4,12 +4,15 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QTemporaryFile>
 
+#include "Platform/OpenFile.h"
 #include "Scripting/Automation/ScriptError.h"
 #include "Utils/Files/FileDate.h"
 #include "Utils/Path.h"
 #include "Utils/ReplaceFile.h"
 #include "Utils/Streams.h"
+#include "Utils/Text.h"
 
 namespace Tarvo {
 
@@ -35,6 +38,34 @@ void CopyLink(const QString& from, const QString& to) {
   std::filesystem::copy_symlink(QFile::encodeName(from).constData(), QFile::encodeName(to).constData(),
                                 error);
   if (error) throw EScriptError(FileAlreadyExists, to);
+}
+
+// In place of ReplaceFile, which waits for the disk: for small files, that takes 50 times as long. Until the
+// disk has the copy, the content is safe in the original.
+void CopyContent(const QString& from, const QString& to) {
+  const auto fail = [&](const QString& reason) {
+    throw EException(Format(u"Cannot write file \"%s\". %s", to, reason));
+  };
+  const QFileInfo target(to);
+  const bool exists = target.exists();
+  if (exists && !target.isFile()) return ReplaceFile(to, *OpenForReading(from));  // a device
+  const QString path = exists ? target.canonicalFilePath() : to;
+  QTemporaryFile copy(path + u".XXXXXX"_s);
+  if (!copy.open()) fail(copy.errorString());
+  if (exists) Platform::SetFileOwner(copy.handle(), target.ownerId(), target.groupId());
+  ReadPieces(*OpenForReading(from), 1 << 20, [&](const QByteArray& piece) { WriteBytes(copy, piece); });
+  if (!copy.flush()) fail(copy.errorString());
+  std::error_code error;
+  std::filesystem::rename(QFile::encodeName(copy.fileName()).constData(), QFile::encodeName(path).constData(),
+                          error);
+  if (error) fail(QString::fromStdString(error.message()));
+  copy.setAutoRemove(false);
+}
+
+// Before the original of a copy is deleted.
+void WaitForDisk(const QString& copy) {
+  if (!Platform::SyncDisk(TPathUtils::GetParentDir(copy)))
+    throw EException(Format(u"Cannot write file \"%s\". %s", copy, qt_error_string()));
 }
 
 // Within one disk at once; elsewhere Qt copies a file, but no folder.
@@ -67,7 +98,7 @@ void CopyFile(const QString& from, const QString& to, bool canOverwrite) {
     CheckWritable(target, false);
   }
   if (!QFileInfo(from).isReadable()) throw EScriptError(PermissionDenied, from);
-  ReplaceFile(to, *OpenForReading(from));
+  CopyContent(from, to);
   QFile::setPermissions(to, QFile::permissions(from));
   TDateTime created, modified, accessed;
   if (GetFileTimes(from, created, modified, accessed)) SetFileTimes(to, modified, TFileTimes::ftModified);
@@ -100,6 +131,7 @@ void MoveFile(const QString& from, const QString& to) {
   if (Exists(QFileInfo(to))) throw EScriptError(FileAlreadyExists, to);
   if (!Rename(from, to)) {
     CopyFile(from, to, false);
+    WaitForDisk(to);
     DeleteFile(from, true);
   }
 }
@@ -110,6 +142,7 @@ void MoveFolder(const QString& from, const QString& to) {
   if (Exists(QFileInfo(to))) throw EScriptError(FileAlreadyExists, to);
   if (!Rename(from, to)) {
     CopyFolder(from, to, false);
+    WaitForDisk(to);
     DeleteFolder(from, true);
   }
 }

@@ -121,14 +121,15 @@ std::vector<TMatch> TRegExp::Find(const QString& text, bool wantsAll) const {
   RegExOptions options = {RegExOption::Compiled};
   if (FIgnoreCase) options.Include(RegExOption::IgnoreCase);
   if (FMultiline) options.Include(RegExOption::MultiLine);
+  std::optional<TRegularExpression> expression;
   try {
-    const TRegularExpression expression(ToEngine(FPattern, FMultiline), options);
-    if (wantsAll) return expression.Matches(text);
-    const TMatch match = expression.Match(text);
-    return match.GetSuccess() ? std::vector{match} : std::vector<TMatch>();
+    expression.emplace(ToEngine(FPattern, FMultiline), options);
   } catch (const ERegularExpressionError&) {
     throw EScriptError(TScriptErrorNumber::RegularExpressionError, FPattern);
   }
+  if (wantsAll) return expression->Matches(text);
+  const TMatch match = expression->Match(text);
+  return match.GetSuccess() ? std::vector{match} : std::vector<TMatch>();
 }
 
 std::shared_ptr<TItemList> TRegExp::Execute(const QString& text) const {

@@ -38,7 +38,10 @@ class TFileTarget : public ITextTarget {
   }
   void Write(QStringView text) override {
     constexpr qsizetype longestWait = 64 * 1024;
-    FBuffer += EncodeText(text, FEncoding);
+    const QByteArray bytes = EncodeText(text, FEncoding);
+    if (FEncoding == TTextEncoding::Ansi && DecodeText(bytes, FEncoding) != text)
+      throw EScriptError(InvalidCall);  // it has letters that the file cannot hold
+    FBuffer += bytes;
     if (FBuffer.size() >= longestWait) Flush();
   }
   void Close() override { Flush(); }
@@ -51,11 +54,22 @@ class TFileTarget : public ITextTarget {
   QByteArray FBuffer;
 };
 
-// That of the text which is there already.
+// That of the text which is there already. The begin and the end of a long one tell it.
 TTextEncoding EncodingOf(const QString& path) {
+  constexpr qint64 piece = 64 * 1024;
   const auto file = OpenForReading(path);
-  constexpr qsizetype longestMark = 4;
-  return FindByteOrderMark(ReadPiece(*file, longestMark)).value_or(TTextEncoding::Utf8);
+  QByteArray bytes = ReadPiece(*file, piece);
+  if (const auto marked = FindByteOrderMark(bytes)) return *marked;
+  if (const qint64 behind = file->size() - piece; behind > piece) {
+    bytes.chop(CountCutBytes(bytes, TTextEncoding::Utf8));
+    file->seek(behind);
+    QByteArray end = ReadPiece(*file, piece);
+    while ((end.front() & 0xC0) == 0x80) end.remove(0, 1);  // the rest of a letter
+    bytes += end;
+  } else {
+    bytes += ReadPiece(*file, piece);
+  }
+  return IsValidUtf8(bytes) ? TTextEncoding::Utf8 : TTextEncoding::Ansi;
 }
 
 bool IsLineBreak(QChar c) { return c == u'\r' || c == u'\n'; }
