@@ -218,8 +218,11 @@ TEST(VBScript, EndsLongRows) {
                "ended = 0 : Set first = Nothing : For i = 1 To 20000\nSet n = New TNode : Set n.Other = "
                "first : Set first = n\nNext\n"
                "Set n = Nothing : Set first = Nothing : Print ended\n"
-               "For i = 1 To 100000 : a = Array(a) : Next : a = Empty : Print \"end\""_s),
-      u"20000 end"_s);
+               "For i = 1 To 100000 : a = Array(a) : Set d = CreateObject(\"Scripting.Dictionary\")\n"
+               "Set d(1) = first : Set first = d : Next\n"
+               "On Error Resume Next : Counter = a : Print Err.Description\n"
+               "a = Empty : Set d = Nothing : Set first = Nothing : Print \"end\""_s),
+      u"20000 Out of stack space end"_s);
 }
 
 // It may be running while another thread lets the last reference go.

@@ -50,6 +50,13 @@ QString TDictionary::IndexOf(const TVariant& key) const {
   throw EScriptError(TScriptErrorNumber::InvalidCall);
 }
 
+TDictionary::TEntry::~TEntry() {
+  if (Item.GetKind() != TVariant::TKind::Object) return;
+  std::shared_ptr<IDispatch> object = Item.ToObject();
+  Item = {};
+  EndInTurn(std::move(object));
+}
+
 TDictionary::TEntry& TDictionary::AddEntry(const QString& index, const TVariant& key, const TVariant& item) {
   const auto place = FEntries.insert(FEntries.end(), {key, item});
   FIndex.emplace(index, place);

@@ -35,6 +35,7 @@ class TDictionary : public TAutomationObject {
 
  private:
   struct TEntry {
+    ~TEntry();
     TVariant Key, Item;
   };
   using TPlace = std::list<TEntry>::iterator;

@@ -22,4 +22,19 @@ std::shared_ptr<IDispatch> OpenTextStream(const QString& path, int mode, bool cr
   return OpenForScript(context->ExpandPath(path), mode, create, {});
 }
 
+void EndInTurn(std::shared_ptr<void> reference) {
+  constexpr int deepest = 32;
+  static thread_local int depth = 0;
+  static thread_local std::vector<std::shared_ptr<void>> waiting;
+  if (depth == deepest) return waiting.push_back(std::move(reference));
+  ++depth;
+  reference.reset();
+  while (depth == 1 && !waiting.empty()) {
+    reference = std::move(waiting.back());
+    waiting.pop_back();
+    reference.reset();
+  }
+  --depth;
+}
+
 }  // namespace Tarvo

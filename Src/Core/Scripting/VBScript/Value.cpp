@@ -67,24 +67,6 @@ class TArrayInTransit final : public IDispatch {
   const std::shared_ptr<TArray> FArray;
 };
 
-// The last reference to an object or array ends it, and with it what only that one has held. In a long row,
-// each would end inside of the one before until the stack is full, so from some depth on they wait for the
-// first.
-void End(std::shared_ptr<void> reference) {
-  constexpr int deepest = 32;
-  static thread_local int depth = 0;
-  static thread_local std::vector<std::shared_ptr<void>> waiting;
-  if (depth == deepest) return waiting.push_back(std::move(reference));
-  ++depth;
-  reference.reset();
-  while (depth == 1 && !waiting.empty()) {
-    reference = std::move(waiting.back());
-    waiting.pop_back();
-    reference.reset();
-  }
-  --depth;
-}
-
 // Takes the digits of a number off the text, without their separators.
 QByteArray TakeDigits(QStringView& text, QChar separator) {
   QByteArray digits;
@@ -181,10 +163,10 @@ void TValue::Move(TValue& other) noexcept {
 void TValue::Destroy() noexcept {
   if (FKind == TKind::Text) return FText.~QString();
   if (FKind == TKind::Object) {
-    if (FObject.use_count() == 1) End(std::move(FObject));
+    if (FObject.use_count() == 1) EndInTurn(std::move(FObject));
     FObject.~shared_ptr();
   } else {
-    if (FArray.use_count() == 1) End(std::move(FArray));
+    if (FArray.use_count() == 1) EndInTurn(std::move(FArray));
     FArray.~shared_ptr();
   }
 }
@@ -347,7 +329,9 @@ TValue TValue::FromHost(const TVariant& value) {
   return {};
 }
 
-TVariant TValue::ToHost() const {
+TVariant TValue::ToHost(int depth) const {
+  constexpr int deepest = 1000;  // of arrays within arrays, which hosts go through one inside of the other
+  if (depth > deepest) throw EScriptError(OutOfStackSpace);
   switch (GetKind()) {
     case TKind::Missing:
     case TKind::Empty:
@@ -375,7 +359,7 @@ TVariant TValue::ToHost() const {
       if (GetArray()->GetDimensions() > 1)
         return std::shared_ptr<IDispatch>(std::make_shared<TArrayInTransit>(WithOwnArray().GetArray()));
       TVariantArray items;
-      for (const TValue& item : GetArray()->GetItems()) items.push_back(item.ToHost());
+      for (const TValue& item : GetArray()->GetItems()) items.push_back(item.ToHost(depth + 1));
       return items;
     }
     default:

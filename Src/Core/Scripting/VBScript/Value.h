@@ -107,7 +107,7 @@ class TValue {
   TValue ForVariable() && { return FKind == TKind::Array ? WithOwnArray() : std::move(*this); }
 
   static TValue FromHost(const TVariant& value);
-  TVariant ToHost() const;
+  TVariant ToHost(int depth = 0) const;
 
   // What messages say of a value: [number: 5], [string: "a"].
   QString Describe() const;
