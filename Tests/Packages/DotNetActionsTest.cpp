@@ -27,6 +27,7 @@ public class Doubler { public string Twice(string text) { return text + text; } 
 public class Greet : Doubler, ICustomAction, ICustomActionMailbox, ICustomActionDesignTimeCleanup {
   ICustomActionMailbox mailbox; volatile bool terminated;
   static string cleaned = "";
+  static bool IsDeep(int depth) { return !IsDeep(depth + 1); }
   public string Cleaned(object o) { return cleaned; }
   public void OnCleanUp(ICustomActionDesignTimeContext c) { cleaned += c.Description + " " + c.PropertyStore["Times"]; }
   public bool Validate(ICustomActionValidateContext c) {
@@ -37,6 +38,12 @@ public class Greet : Doubler, ICustomAction, ICustomActionMailbox, ICustomAction
     var store = c.PropertyStore;
     var greeting = (string)store["Greeting"];
     if (greeting == "boom") throw new InvalidOperationException("boom");
+    if (greeting == "exit") Environment.Exit(0);
+    if (greeting == "deep") return IsDeep(0);
+    if (greeting == "lost") {
+      new Thread(() => { throw new InvalidOperationException("lost"); }).Start();
+      Thread.Sleep(60000);
+    }
     int times = (int)store["Times"] + 1;
     c.SendLogMessage(greeting + " " + times + " " + c.ExpandExpression("%a%", true), StatusTag.Warning);
     store["Times"] = times;
@@ -143,6 +150,16 @@ TEST_F(DotNetActions, Run) {
       Contains(
           u"  Error: Error executing Action : Action does not implement the IKQCustomAction interface"_s));
   EXPECT_THAT(RunGreeting(u"hi"_s, u"None"_s), Contains(u"The run has failed."_s));
+}
+
+// What the process leaves behind is in the folder.
+TEST_F(DotNetActions, CanEndTheProcess) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  const QTemporaryDir folder;
+  qputenv("TMPDIR", folder.path().toUtf8());
+  for (const QString& greeting : {u"exit"_s, u"deep"_s, u"lost"_s})
+    EXPECT_EXIT(RunGreeting(greeting), testing::ExitedWithCode(1), "ended during a run");
+  qunsetenv("TMPDIR");
 }
 
 // Types that a package defines.

@@ -254,6 +254,16 @@ TEST_F(TRunTest, EndsWhateverTheHostDoes) {
   }
 }
 
+// Which would destroy what the threads of the run still use. The folder gets what the process leaves behind.
+TEST_F(TRunTest, EndsItsProcessAtOnceWhenSomethingCallsExit) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  const QTemporaryDir folder;
+  qputenv("TMPDIR", folder.path().toUtf8());
+  Add()->OnExecute = [](TScriptedAction&) -> bool { std::exit(0); };
+  EXPECT_EXIT(Run(), testing::ExitedWithCode(1), "ended during a run");
+  qunsetenv("TMPDIR");
+}
+
 TEST(TimeoutMonitor, TellsItsTargetUnlessItIsTerminated) {
   struct TTimeout : IKQTimeoutTarget {
     explicit TTimeout(int minutes) : Minutes(minutes) {}

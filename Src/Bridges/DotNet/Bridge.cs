@@ -68,6 +68,10 @@ static class Bridge {
   static extern object[] CallEngine(ulong number, string member, bool isPut, object[] arguments);
   [MethodImpl(MethodImplOptions.InternalCall)]
   public static extern void ReleaseObject(ulong number);
+  [MethodImpl(MethodImplOptions.InternalCall)]
+  static extern void OnExit();
+
+  static Bridge() { AppDomain.CurrentDomain.ProcessExit += (sender, arguments) => OnExit(); }
 
   public static object CallObject(ulong number, string member, bool isPut, object[] arguments) {
     object[] answer = CallEngine(number, member, isPut, (object[])Pack(arguments));

@@ -12,6 +12,7 @@
 #include <unistd.h>
 
 #include "Scripting/DotNet/Runtime.h"
+#include "Utils/ExitGuard.h"
 #include "Utils/Guarded.h"
 
 // Exported, but in no header.
@@ -450,6 +451,7 @@ extern "C" Tarvo::IManagedRuntime* TarvoStartDotNet(const QString& version, cons
   if (RootDomain) {
     mono_add_internal_call("Tarvo.Bridge::CallEngine", reinterpret_cast<const void*>(&CallEngine));
     mono_add_internal_call("Tarvo.Bridge::ReleaseObject", reinterpret_cast<const void*>(&ReleaseObject));
+    mono_add_internal_call("Tarvo.Bridge::OnExit", reinterpret_cast<const void*>(&TExitGuard::OnExit));
     // This thread belongs to the runtime since its start, and leaves it behind the call.
     const TCall call(RootDomain);
     if (FindBridge(RootDomain)) return new TManagedRuntime;

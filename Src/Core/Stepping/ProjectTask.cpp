@@ -8,6 +8,7 @@
 #include "Project/Proxy.h"
 #include "Scripting/DotNet/AssemblyCache.h"
 #include "Scripting/DotNet/CLRHost.h"
+#include "Utils/ExitGuard.h"
 #include "Utils/Path.h"
 #include "Utils/System.h"
 
@@ -89,6 +90,7 @@ TProjectTask::TProjectTask(std::shared_ptr<TKQApplication> application, std::sha
       FSetup(std::move(setup)) {}
 
 void TProjectTask::Execute() {
+  std::optional<TExitGuard> guard(std::in_place);
   Reset();
   SendStartMessage();
   std::exception_ptr error;
@@ -103,6 +105,7 @@ void TProjectTask::Execute() {
     FResult = {.Success = false, .BuildStopped = true, .Interrupted = true, .Failure = FResult.Failure};
   for (QString* text : {&FResult.Failure.Description, &FResult.Failure.Errors}) *text = FRun->Mask(*text);
   if (CLRHost().GetIsStarted()) CoreAssemblyCache().BuildEnd();  // before anybody hears that the run is over
+  guard.reset();
   SendEndMessage();
   if (error) std::rethrow_exception(error);
 }

@@ -23,8 +23,9 @@ struct TState {
   std::function<void()> OnQueued;
 };
 
+// Other threads may still wait while the process ends.
 TState& State() {
-  static TState state;
+  static auto& state = *new TState;
   return state;
 }
 

@@ -1,0 +1,18 @@
+#pragma once
+
+namespace Tarvo {
+
+// While one lives, the process ends at once when something in it calls exit, as runtimes do after an error
+// that nobody has caught: the threads of a run would still use what exit destroys, and it would wait for
+// them.
+class TExitGuard {
+ public:
+  TExitGuard();
+  ~TExitGuard();
+  TExitGuard(const TExitGuard&) = delete;
+  TExitGuard& operator=(const TExitGuard&) = delete;
+
+  static void OnExit();  // also for runtimes that wait for their threads before they call exit
+};
+
+}  // namespace Tarvo
