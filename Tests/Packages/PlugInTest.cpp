@@ -6,6 +6,7 @@
 #include "Packages/LoaderService.h"
 #include "RunActions.h"
 #include "Support.h"
+#include "Utils/Objects/ClassTable.h"
 #include "Utils/Path.h"
 #include "Variables/GlobalNamespaceManager.h"
 
@@ -64,6 +65,29 @@ TEST(PlugIns, BringActionsAndVariablesOnce) {
   EXPECT_TRUE(CorePackageLoaderService().LoadPackage(GreetPlugIn(), context));
   EXPECT_TRUE(CorePackageLoaderService().IsPackageLoaded(GreetPlugIn()));
   EXPECT_FALSE(context.IsSystemVariableDefined(u"Greeting"_s));
+}
+
+TEST(PlugIns, AreRefusedWhenTheyAreIncomplete) {
+  const QTemporaryDir folder;
+  const QString half = folder.filePath(u"Half.bpl"_s);
+  ASSERT_TRUE(QFile::copy(GreetPlugIn(), half));
+  ASSERT_TRUE(QFile::resize(half, QFileInfo(half).size() / 4));
+  TReports reports;
+  reports.Load(half);
+  EXPECT_THAT(reports.Errors, Contains(u"erLoadingError "_s + half + u" Cannot load the package "_s + half +
+                                       u": The file is incomplete."_s));
+}
+
+class TOtherGroup : public TKQAction {
+ public:
+  static void Describe(TClass<TOtherGroup, TKQAction>& c) { c.StoredAs("action.group").Title("Other"); }
+  bool Execute() override { return true; }
+};
+
+TEST(PlugIns, CannotTakeTheNamesOfOtherActions) {
+  EXPECT_EQ(MessageOf([] { ActionService().RegisterAction<TOtherGroup>(u"Tests"_s, {}); }),
+            u"Action [Other] had the serialize as value of another action : action.group"_s);
+  EXPECT_FALSE(ActionService().FindTypeByName(u"Other"_s));
 }
 
 TEST(PackagesList, KeepsWhatTheUserHasChosen) {

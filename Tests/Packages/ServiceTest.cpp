@@ -187,12 +187,14 @@ TEST_F(ActionPackages, NeedTheirPlugIn) {
 }
 
 TEST_F(ActionPackages, NeedNamesOfTheirOwn) {
-  Write(u"a.pkg"_s, {u"Group"_s, {}, u"A"_s});
+  Write(u"a.pkg"_s, {u"Group"_s, {}, u"My Tool"_s, u"A"_s});
   Services.LoadPackages(Folder.path());
   EXPECT_THAT(
       Errors,
-      ElementsAre(u"a.pkg: Action [Group] had the serialize as value of another action : action.Group"_s,
-                  u"a.pkg: Action [] had no ID"_s));
+      ElementsAre(
+          u"a.pkg: Action [Group] had the serialize as value of another action : action.Group"_s,
+          u"a.pkg: Action [] had no ID"_s,
+          u"a.pkg: Action [My Tool] had a serialize as value that no project can hold : action.My Tool"_s));
   EXPECT_EQ(PackageOf(u"A"_s), u"a.pkg"_s);
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Serialization/DSL.h"
 #include "Utils/Bitmap.h"
 #include "Utils/Constants.h"
 #include "Utils/Host.h"
@@ -56,6 +57,18 @@ TCoreActionService::TCoreActionService() {
 
 // Registration.
 
+void TCoreActionService::CheckStoredName(const TClassInfo& info, const QString& action,
+                                         const QString& storedName) {
+  if (storedName.isEmpty()) return;
+  if (!IsValidName(storedName))
+    throw EException(
+        Format(u"Action [%s] had a serialize as value that no project can hold : %s", action, storedName));
+  const TClassInfo* const owner = TSerializationRegistry::FindClass(storedName).ClassType;
+  if (owner && owner != &info)
+    throw EException(
+        Format(u"Action [%s] had the serialize as value of another action : %s", action, storedName));
+}
+
 void TCoreActionService::RegisterAction(const TClassInfo& info, const QString& category,
                                         const QString& imageName, const QString& keywords) {
   Insert({.ActionClass = &info,
@@ -70,6 +83,7 @@ void TCoreActionService::RegisterCustomAction(const TCustomActionRegoRec& type) 
   if (type.CustomActionID.isEmpty()) return;
   if (type.SerializeAs.isEmpty())
     throw EException(u"Action ["_s + type.Name + u"] had no serialize as value"_s);
+  CheckStoredName(*type.ActionClass, type.Name, type.SerializeAs);
   const bool isNew = Insert({.ActionClass = type.ActionClass,
                              .Name = type.Name,
                              .Category = type.Category,

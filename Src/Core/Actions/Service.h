@@ -84,10 +84,12 @@ class TCoreActionService {
  public:
   TCoreActionService();
 
-  // The first registration of a class stays. The picture is a resource of the module, "/Images/NAME.png" or
-  // ".bmp", of 16 by 16 pixels; only the IDE loads it.
+  // The first registration of a class stays. Raises when projects cannot store it under its name, or store
+  // another one there. The picture is a resource of the module, "/Images/NAME.png" or ".bmp", of 16 by 16
+  // pixels; only the IDE loads it.
   template <std::derived_from<TKQAction> T>
   void RegisterAction(const QString& category, const QString& imageName, const QString& keywords = {}) {
+    CheckStoredName(ClassOf<T>(), ClassOf<T>().GetTitle(), ClassOf<T>().GetStoredName());
     TSerializationRegistry::RegisterClass<T>();
     RegisterAction(ClassOf<T>(), category, imageName, keywords);
   }
@@ -131,6 +133,7 @@ class TCoreActionService {
     std::vector<std::shared_ptr<IActionRegistrationNotifier>> Notifiers;
   };
 
+  static void CheckStoredName(const TClassInfo& info, const QString& action, const QString& storedName);
   void RegisterAction(const TClassInfo& info, const QString& category, const QString& imageName,
                       const QString& keywords);
   bool Insert(TKQActionTypeData type, const QByteArray& picture);

@@ -10,7 +10,7 @@
 #include "Packages/UserActions/BaseUserAction.h"
 #include "Packages/UserActions/Register.h"
 #include "Packages/UserOptions.h"
-#include "Serialization/Registry.h"
+#include "Scripting/DotNet/AssemblyCache.h"
 #include "Utils/Bitmap.h"
 #include "Utils/Constants.h"
 #include "Utils/Files/Files.h"
@@ -48,15 +48,6 @@ QByteArray LoadIcon(const QString& text) {
   } catch (const EException&) {
   }
   return bitmap;
-}
-
-// Projects tell actions of packages by both.
-void CheckIdentity(const TKQUserActionDef& action) {
-  if (action.ActionID.isEmpty()) throw EException(Format(u"Action [%s] had no ID", action.Name));
-  const TClassInfo* const owner = TSerializationRegistry::FindClass(action.SerializeAs).ClassType;
-  if (owner && owner != &ClassOf<TKQBaseUserAction>())
-    throw EException(Format(u"Action [%s] had the serialize as value of another action : %s", action.Name,
-                            action.SerializeAs));
 }
 
 }  // namespace
@@ -329,7 +320,7 @@ void TKQCustomActionServices::RegisterPropertySets(const TActionPackage& package
 bool TKQCustomActionServices::RegisterAction(const TKQUserActionDef& action) const {
   if (!CustomActionClasses()[size_t(action.ActionImplType)]) return false;
   try {
-    CheckIdentity(action);
+    if (action.ActionID.isEmpty()) throw EException(Format(u"Action [%s] had no ID", action.Name));
     ActionService().RegisterCustomAction({.Name = action.Name,
                                           .Category = action.Category,
                                           .Package = action.FileName,

@@ -142,8 +142,7 @@ class TTextWriter final : public TObjectWriter {
 
   // Names come from plug-ins too. One that is no word would make the file unreadable.
   static void CheckName(const QString& name) {
-    if (!IsWord(name, false) || EscapedCharacters.contains(name[0]))
-      throw EException(u"\""_s + name + u"\" is not a valid name in a project"_s);
+    if (!IsValidName(name)) throw EException(u"\""_s + name + u"\" is not a valid name in a project"_s);
   }
 
   // The only character that the format cannot hold, since it would end the text.
@@ -159,6 +158,8 @@ class TTextWriter final : public TObjectWriter {
 };
 
 }  // namespace
+
+bool IsValidName(const QString& name) { return IsWord(name, false) && !EscapedCharacters.contains(name[0]); }
 
 QString EscapeString(const QString& text) {
   const auto isEscaped = [](QChar c) { return EscapedCharacters.contains(c); };

@@ -17,6 +17,9 @@ class TClassInfo;
 QString EscapeString(const QString& text);
 QString UnEscapeString(QStringView text);
 
+// Whether objects and values in a project can have the name: it has to be one word, and no keyword.
+bool IsValidName(const QString& name);
+
 // Writes a project as text.
 class TDSLWriter {
  public:
