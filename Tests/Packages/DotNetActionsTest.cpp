@@ -249,6 +249,18 @@ TEST_F(DotNetActionTypes, SayThatTheirAssemblyIsMissing) {
               ElementsAre(u"Unable to create an instance of =Greetings.Greet"_s));
 }
 
+// While the package stays as it is.
+TEST_F(DotNetActionTypes, AreTakenFromARebuiltAssembly) {
+  const auto ask = [] { return NewOfType(u"StandardAction"_s)->InvokeAssemblyMethod(u"Twice"_s, u"ab"_s); };
+  EXPECT_EQ(ask(), TVariant(u"abab"_s));
+  CompileAssembly(QString(Source).replace(u"text + text"_s, u"text + '-' + text"_s), FileName());
+  EXPECT_TRUE(CustomActionServices().ReloadPackage(Folder.filePath(u"Test.pkg"_s)));
+  EXPECT_EQ(ask(), TVariant(u"ab-ab"_s));
+  CompileAssembly(Source, FileName());
+  EXPECT_TRUE(CustomActionServices().ReloadPackage(Folder.filePath(u"Test.pkg"_s)));
+  EXPECT_EQ(ask(), TVariant(u"abab"_s));
+}
+
 TEST_F(DotNetActionTypes, CleanUpBeforeAnActionGoes) {
   CoreAssemblyCache().UnloadDomain();
   const auto other = NewOfType(u"StandardAction"_s);

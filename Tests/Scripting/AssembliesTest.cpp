@@ -77,6 +77,7 @@ TEST_F(Assemblies, WorkWithObjectsOfTheEngine) {
   Compile(u"1"_s);
   const auto action = NewAction();
   EXPECT_EQ(FCache.LoadAssembly(u"ACT"_s), FCache.LoadAssembly(u"Act"_s));
+  EXPECT_TRUE(MessageOf([&] { FCache.LoadAssembly(u"My.None"_s); }).contains(u"My.None"));
   EXPECT_TRUE(action->Implements(u"ICustomAction"_s));
   EXPECT_FALSE(action->Implements(u"ICustomActionDesignTime"_s));
   FContext->Values[u"d"_s] = TDateTime{45000.25};

@@ -127,6 +127,17 @@ TEST_F(TRunTest, CountsThePassesOfABreakpointAnew) {
 }
 
 // What an action says of its end stands before its own end and that of the run.
+TEST_F(TRunTest, KeepsItsActionsAsTheyAre) {
+  const auto project = Application->GetProject()->GetRootProject();
+  Add()->OnExecute = [&](TScriptedAction&) {
+    return MessageOf([&] { project->ReloadAllCustomActionsFromPackageDefs(); }) ==
+           u"The actions of a project cannot be reloaded while it runs."_s;
+  };
+  Runner.OnCompleted = [&] { project->ReloadAllCustomActionsFromPackageDefs(); };
+  Run();
+  EXPECT_TRUE(Runner.GetRunResult());
+}
+
 TEST_F(TRunTest, SaysNothingAfterItsEnd) {
   struct TLast : IMessageTarget {
     void HandleMessage(const TCoreMessage& message) override { ID = message.MsgID; }

@@ -158,6 +158,8 @@ bool TKQCustomActionServices::ReloadPackage(const QString& fileName) {
   TDateTime loadedTime;
   const TActionPackage loaded = FindPackage(fileName, &loadedTime);
   if (!loaded) throw EException(u"Package file not loaded : "_s + fileName);
+  // Assemblies can change without the package. Actions keep their objects until they are reloaded themselves.
+  CoreAssemblyCache().Reset();
   if (!QFileInfo::exists(ToHostPath(fileName))) throw EException(u"Package file not found : "_s + fileName);
   if (TFileInfo::GetFileDateTime(fileName) == loadedTime) return true;
   return LoadFile(fileName, {}, loaded) != nullptr;

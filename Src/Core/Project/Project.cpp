@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "Actions/Root.h"
+#include "Scripting/DotNet/AssemblyCache.h"
 #include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
@@ -254,6 +255,8 @@ void TKQProject::ResetLocalVariables() {
 }
 
 void TKQProject::ReloadAllCustomActionsFromPackageDefs() {
+  if (FIsRunning) throw EException(u"The actions of a project cannot be reloaded while it runs."_s);
+  CoreAssemblyCache().UnloadDomain();
   for (const auto& list : FActionLists->ToList()) list->ReloadAllCustomActionsFromPackageDefs();
 }
 

@@ -92,12 +92,14 @@ class TKQProject : public IKQProject {
       const std::shared_ptr<IKQApplicationInstance>& instance,
       const std::vector<std::shared_ptr<TKQAction>>& actions, bool includeChildActions);
 
-  void ResetBuildStatus();  // before a run
+  void SetIsRunning(bool isRunning) { FIsRunning = isRunning; }  // by its run
+  void ResetBuildStatus();                                       // before a run
   // Persistent variables get the values that the project remembers, and it remembers theirs and those of
   // actions.
   void RestoreValues();
   void KeepValues();
   void ResetLocalVariables();
+  // Also from assemblies that were built again. Raises while the project runs.
   void ReloadAllCustomActionsFromPackageDefs();
 
  private:
@@ -113,7 +115,7 @@ class TKQProject : public IKQProject {
   TGuarded<std::vector<std::shared_ptr<TKQProjectGlobalScript>>> FGlobalScripts;
   const std::shared_ptr<TKQProjectInfo> FInfo = std::make_shared<TKQProjectInfo>();
   TProjectDebuggingInfo FDebuggingInfo;
-  std::atomic<bool> FModified = true, FIsIncluded = false;
+  std::atomic<bool> FModified = true, FIsIncluded = false, FIsRunning = false;
 };
 
 }  // namespace Tarvo

@@ -134,10 +134,11 @@ void TProjectRunner::Start(TSteppingMode mode) {
 
 void TProjectRunner::Finish() {
   if (!FRun || !FRun->HasEnded) return;
-  const std::shared_ptr<TRun> run = std::exchange(FRun, nullptr);
+  std::shared_ptr<TRun> run = std::exchange(FRun, nullptr);
   run->Thread.join();
   FResult = run->Task.GetResult();
   if (run->Error) FError = run->Error;
+  run.reset();  // from now on, the project can be changed
   FStepper->SetIdleState(GetIdleState());
   if (OnCompleted) OnCompleted();
 }

@@ -87,7 +87,9 @@ TProjectTask::TProjectTask(std::shared_ptr<TKQApplication> application, std::sha
     : FApplication(std::move(application)),
       FProject(FApplication->GetProject()->GetRootProject()),
       FRun(std::move(run)),
-      FSetup(std::move(setup)) {}
+      FSetup(std::move(setup)) {
+  FProject->SetIsRunning(true);
+}
 
 void TProjectTask::Execute() {
   std::optional<TExitGuard> guard(std::in_place);

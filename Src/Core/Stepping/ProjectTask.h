@@ -28,6 +28,9 @@ class TProjectTask {
  public:
   TProjectTask(std::shared_ptr<TKQApplication> application, std::shared_ptr<TProjectRun> run,
                TProjectSetup setup);
+  ~TProjectTask() { FProject->SetIsRunning(false); }
+  TProjectTask(const TProjectTask&) = delete;
+  TProjectTask& operator=(const TProjectTask&) = delete;
 
   // On the thread of the run. Raises what has escaped from it, when all is recorded.
   void Execute();

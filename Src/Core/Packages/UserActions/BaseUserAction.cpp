@@ -14,7 +14,6 @@
 #include "Packages/UserActions/UserLoop.h"
 #include "Packages/UserActions/UserProgram.h"
 #include "ProjectObjects/StringsObject.h"
-#include "Scripting/DotNet/AssemblyCache.h"
 #include "Utils/Host.h"
 
 namespace Tarvo {
@@ -179,9 +178,6 @@ void TKQBaseUserAction::ReloadFromActionDef() {
   const TType type = FindType(GetActionTypeID());
   if (type.Definition == FDefinition) return;
   if (!type.Definition) return LoseDefinition();
-
-  // The assembly may have changed with the package.
-  if (type.Definition->ActionImplType == TKQUserActionImplType::atDotNet) CoreAssemblyCache().UnloadDomain();
 
   const TObjectStateScope reading(*this, TObjectState::osReading);
   const auto before = FPropertyStore->GetProperties();

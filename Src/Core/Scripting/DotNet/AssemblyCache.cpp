@@ -54,7 +54,8 @@ std::shared_ptr<IManagedDomain> TKQAssemblyCache::GetDomain() {
 
 std::shared_ptr<IManagedAssembly> TKQAssemblyCache::LoadAssembly(const QString& name) {
   const auto domain = GetDomain();
-  const QString key = name.contains(u',') ? name : ChangeFileExt(name, {});
+  const bool isFile = SameAscii(ExtractFileExt(name), u".dll") || SameAscii(ExtractFileExt(name), u".exe");
+  const QString key = isFile && !name.contains(u',') ? ChangeFileExt(name, {}) : name;
   if (const auto state = FState.Lock(); const auto* const found = FindName(state->Assemblies, key))
     return *found;
   try {
@@ -87,7 +88,6 @@ void TKQAssemblyCache::UnloadDomain() {
   if (!FUseCustomAppDomain) return;
   TState retired;  // its last references may go here, without the lock
   std::swap(*FState.Lock(), retired);
-  if (!retired.Domain) return;
   for (const auto& listener : FListeners.Get())
     if (const auto listening = listener.lock()) listening->NotifyUnloadPending();
 }
