@@ -36,6 +36,13 @@ TEST_F(AssemblyInfo, ChangesAttributesInTheirLanguage) {
        u"[assembly: AssemblyTitle(\"a // b\")] [assembly: AssemblyVersion(\"2.0.0.0\")]"_s},
       {u"cs"_s, u"/* [assembly: AssemblyVersion(\"0\")]\n*/ [assembly: AssemblyVersion(\"1.0\")]"_s,
        u"/* [assembly: AssemblyVersion(\"0\")]\n*/ [assembly: AssemblyVersion(\"2.0.0.0\")]"_s},
+      {u"cs"_s, u"[assembly: CLSCompliant, AssemblyTitle(\"a, b\"), AssemblyVersion(\"1.0\")] // two"_s,
+       u"[assembly: CLSCompliant, AssemblyTitle(\"a, b\"), AssemblyVersion(\"2.0.0.0\")] // two"_s},
+      {u"cs"_s,
+       u"[assembly: AssemblyTitle(\"a\" +\n  \"b\"),\n  ComVisible(false), // old\n  AssemblyVersion(\"1.0\")]"_s,
+       u"[assembly: AssemblyTitle(\"a\" +\n  \"b\"),\n  ComVisible(false), // old\n  AssemblyVersion(\"2.0.0.0\")]"_s},
+      {u"vb"_s, u"<Assembly: AssemblyTitle(\"a\"), Assembly: AssemblyVersion(\"1.0\")>"_s,
+       u"<Assembly: AssemblyTitle(\"a\"), Assembly: AssemblyVersion(\"2.0.0.0\")>"_s},
       {u"vb"_s, u"<Assembly: System.Reflection.AssemblyVersion(\"1.0\")> 'old"_s,
        u"<Assembly: System.Reflection.AssemblyVersion(\"2.0.0.0\")>"_s},
       {u"jsl"_s, u"/** @assembly AssemblyVersion(\"1.0\") */"_s,
@@ -74,6 +81,25 @@ TEST_F(AssemblyInfo, KeepsWhatItDoesNotChange) {
   EXPECT_EQ(ReadFile(File(u"a.cs"_s)), QByteArray(content).replace("(Name)", "(\"\")"));
   EXPECT_EQ(ReadFile(File(u"a.cs.bak"_s)), content);
   EXPECT_FALSE(Updater.ProcessFile(File(u"b.cs"_s), true, false, false));
+}
+
+TEST_F(AssemblyInfo, FailsWhereItWouldSpoilAFile) {
+  const auto run = [this](const QString& file) {
+    return RunActions({}, ActionText(u"action.assemblyinfo.update"_s,
+                                     {Quoted(u"selection"_s, File(file)),
+                                      u"attributes = \"AssemblyCompany=\\\"Łódź €\\\"\""_s}));
+  };
+  const QByteArray content = "// \xe4\n";
+  Write(u"a.cs"_s, content);
+  EXPECT_THAT(run(u"a.cs"_s), testing::Contains(u"  Error: The encoding of the file "_s + File(u"a.cs"_s) +
+                                                u" does not have these letters: Łź"_s));
+  EXPECT_EQ(ReadFile(File(u"a.cs"_s)), content);
+  EXPECT_THAT(run({}), testing::Contains(u"  Information: File : "_s + File({}) + u"- does not exist!"_s));
+
+  // The copy that the first run has made stays as it is.
+  Write(u"a.cs"_s, "");
+  EXPECT_THAT(run(u"a.*"_s), testing::Contains(u"The run has succeeded."_s));
+  EXPECT_EQ(QDir(File({})).entryList({u"a.*"_s}), (QStringList{u"a.cs"_s, u"a.cs.bak"_s}));
 }
 
 QString DefineSet(const QString& name) {

@@ -87,6 +87,22 @@ bool TTarvoAssemblyInfo::IsSameAttribute(QStringView left, QStringView right) {
   return GetPlainName(left).compare(GetPlainName(right), Qt::CaseInsensitive) == 0;
 }
 
+// Where a line begins, and how far it is read.
+struct TTarvoAssemblyInfo::TPlace {
+  bool IsInComment = false;
+  bool IsInBrackets = false;   // which may hold several attributes
+  bool IsBehindComma = false;  // where the next one of them begins
+  int OpenParentheses = 0;
+
+  void Pass(QChar c) {
+    if (c == u'(') ++OpenParentheses;
+    if (c == u')' && OpenParentheses > 0) --OpenParentheses;
+    const bool isOutside = OpenParentheses == 0;
+    if (isOutside && (c == u']' || c == u'>')) IsInBrackets = false;
+    IsBehindComma = isOutside && IsInBrackets && (c == u',' || (IsBehindComma && c.isSpace()));
+  }
+};
+
 struct TTarvoAssemblyInfo::TAttribute {
   qsizetype Begin, End;  // in the line
   qsizetype ValueBegin, ValueEnd;
@@ -129,17 +145,17 @@ qsizetype SkipLiteral(QStringView line, qsizetype begin, QChar quote, bool hasEs
 
 std::vector<TTarvoAssemblyInfo::TAttribute> TTarvoAssemblyInfo::FindAttributes(const QString& line,
                                                                                const TSyntax& syntax,
-                                                                               bool& isInComment) {
+                                                                               TPlace& place) {
   static const QRegularExpression opening(uR"((?:[\[<]*\s*\bassembly\s*:|/\*\*\s*@assembly\b)\s*)"_s,
                                           QRegularExpression::CaseInsensitiveOption);
   static const QRegularExpression name(uR"(([\w.]+)\s*\(\s*)"_s), closing(uR"(\s*(?:\*/|[\]>]*;?))"_s);
   constexpr auto here = QRegularExpression::AnchorAtOffsetMatchOption;
   std::vector<TAttribute> attributes;
   for (qsizetype i = 0; i < line.size();) {
-    if (isInComment) {
+    if (place.IsInComment) {
       const qsizetype end = line.indexOf(syntax.CloseComment, i);
-      isInComment = end < 0;
-      i = isInComment ? line.size() : end + syntax.CloseComment.size();
+      place.IsInComment = end < 0;
+      i = place.IsInComment ? line.size() : end + syntax.CloseComment.size();
       continue;
     }
     if (line[i] == syntax.Quote) {
@@ -148,22 +164,25 @@ std::vector<TTarvoAssemblyInfo::TAttribute> TTarvoAssemblyInfo::FindAttributes(c
     }
     if (QStringView(line).sliced(i).startsWith(syntax.Comment)) break;
     const auto opened = opening.match(line, i, QRegularExpression::NormalMatch, here);
-    const auto named = opened.hasMatch()
-                           ? name.match(line, opened.capturedEnd(), QRegularExpression::NormalMatch, here)
+    if (opened.hasMatch() && (line[i] == u'[' || line[i] == u'<')) place = {.IsInBrackets = true};
+    const auto named = place.OpenParentheses == 0 && (opened.hasMatch() || place.IsBehindComma)
+                           ? name.match(line, opened.hasMatch() ? opened.capturedEnd() : i,
+                                        QRegularExpression::NormalMatch, here)
                            : QRegularExpressionMatch();
     if (!named.hasMatch()) {
-      isInComment = QStringView(line).sliced(i).startsWith(syntax.OpenComment);
-      i += isInComment ? syntax.OpenComment.size() : 1;
+      place.IsInComment = QStringView(line).sliced(i).startsWith(syntax.OpenComment);
+      if (!place.IsInComment) place.Pass(line[i]);
+      i += place.IsInComment ? syntax.OpenComment.size() : 1;
       continue;
     }
     qsizetype end = named.capturedEnd();
-    for (int depth = 1; end < line.size(); ++end) {
+    for (place.OpenParentheses = 1; end < line.size(); ++end) {
       while (end < line.size() && line[end] == syntax.Quote)
         end = SkipLiteral(line, end, syntax.Quote, syntax.HasEscapes);
-      if (end == line.size() || (line[end] == u')' && --depth == 0)) break;
-      if (line[end] == u'(') ++depth;
+      if (end < line.size()) place.Pass(line[end]);
+      if (place.OpenParentheses == 0) break;
     }
-    if (end == line.size()) break;  // it goes on in the next line
+    if (end >= line.size()) break;  // it goes on in the next line
     const auto closed = closing.match(line, end + 1, QRegularExpression::NormalMatch, here);
     const QString value = line.sliced(named.capturedEnd(), end - named.capturedEnd()).trimmed();
     attributes.push_back({.Begin = i,
@@ -175,6 +194,7 @@ std::vector<TTarvoAssemblyInfo::TAttribute> TTarvoAssemblyInfo::FindAttributes(c
                           .Value = value,
                           .Closing = closed.captured()});
     i = attributes.back().End;
+    for (const QChar c : closed.captured()) place.Pass(c);
   }
   return attributes;
 }
@@ -199,17 +219,19 @@ QString TTarvoAssemblyInfo::GetNewValue(const TAttribute& attribute, const QStri
 }
 
 bool TTarvoAssemblyInfo::ProcessLine(QString& line, const QString& fileName, const TSyntax& syntax,
-                                     bool& isInComment) {
-  if (!isInComment && !line.contains(syntax.OpenComment) && !line.contains(u"assembly", Qt::CaseInsensitive))
+                                     TPlace& place) {
+  if (!place.IsInComment && !place.IsInBrackets && !line.contains(syntax.OpenComment) &&
+      !line.contains(u"assembly", Qt::CaseInsensitive))
     return false;
-  const auto attributes = FindAttributes(line, syntax, isInComment);
+  const auto attributes = FindAttributes(line, syntax, place);
   QString changed = line;
   qsizetype grown = 0;  // of what stands before the attribute
   for (const TAttribute& attribute : attributes) {
     const QString value = GetNewValue(attribute, fileName, syntax);
     if (value == attribute.Value) continue;
     const QStringView behind = QStringView(line).sliced(attribute.End).trimmed();
-    const bool isAlone = attributes.size() == 1 && line.first(attribute.Begin).trimmed().isEmpty() &&
+    const bool isAlone = attributes.size() == 1 && !attribute.Opening.isEmpty() &&
+                         line.first(attribute.Begin).trimmed().isEmpty() &&
                          (behind.isEmpty() || behind.startsWith(syntax.Comment));
     if (isAlone)
       changed = attribute.Opening + attribute.Name + u'(' + value + u')' + attribute.Closing;
@@ -224,6 +246,21 @@ bool TTarvoAssemblyInfo::ProcessLine(QString& line, const QString& fileName, con
 }
 
 // Files.
+
+namespace {
+
+QString FindLostLetters(const QString& text, TTextEncoding encoding) {
+  QString lost;
+  for (const char32_t code : text.toUcs4()) {
+    const QString letter = QString::fromUcs4(&code, 1);
+    if (code >= 0x80 && !lost.contains(letter) &&
+        DecodeText(EncodeText(letter, encoding), encoding) != letter)
+      lost += letter;
+  }
+  return lost;
+}
+
+}  // namespace
 
 void TTarvoAssemblyInfo::AddEntries(std::vector<QString>& lines, const TSyntax& syntax) {
   FCallBack.AssemblyInfoProcessMessage(u"Processing new Attributes..."_s);
@@ -256,11 +293,12 @@ void TTarvoAssemblyInfo::AddEntries(std::vector<QString>& lines, const TSyntax& 
 bool TTarvoAssemblyInfo::ProcessText(QString& text, const QString& fileName, bool updateOnly) {
   const TSyntax& syntax = GetSyntax(fileName);
   std::vector<QString> lines = SplitLines(text);
-  bool isChanged = false, isInComment = false;
+  bool isChanged = false;
+  TPlace place;
   for (QString& line : lines) {
     QString content = WithoutBreak(line).toString();
     const QString lineBreak = line.sliced(content.size());
-    if (!ProcessLine(content, fileName, syntax, isInComment)) continue;
+    if (!ProcessLine(content, fileName, syntax, place)) continue;
     line = content + lineBreak;
     isChanged = true;
   }
@@ -279,7 +317,7 @@ bool TTarvoAssemblyInfo::ProcessFile(const QString& fileName, bool backupFile, b
   const auto tell = [this](const QString& text) { FCallBack.AssemblyInfoProcessMessage(text); };
   tell(u"Processing AssemblyInfo File : "_s + fileName);
   const QString path = ToHostPath(fileName);
-  if (!QFile::exists(path)) {
+  if (!QFileInfo(path).isFile()) {
     tell(u"File : "_s + fileName + u"- does not exist!"_s);
     return false;
   }
@@ -295,8 +333,11 @@ bool TTarvoAssemblyInfo::ProcessFile(const QString& fileName, bool backupFile, b
   }
   FCallBack.OnProcessFile(fileName, *this);
   TDecodedText content = TFileReader::LoadFromFile(fileName);
-  if (ProcessText(content.Text, fileName, readOnly || updateOnly) && !readOnly)
-    TFileWriter::SaveToFile(fileName, content.Text, content.HasBOM, content.Encoding);
+  if (!ProcessText(content.Text, fileName, readOnly || updateOnly) || readOnly) return true;
+  const QString lost = FindLostLetters(content.Text, content.Encoding);
+  if (!lost.isEmpty())
+    throw EException(Format(u"The encoding of the file %s does not have these letters: %s", fileName, lost));
+  TFileWriter::SaveToFile(fileName, content.Text, content.HasBOM, content.Encoding);
   return true;
 }
 

@@ -48,13 +48,13 @@ class TTarvoAssemblyInfo : public TObject {
     bool IsQuoted;
   };
   struct TAttribute;
+  struct TPlace;
 
   static const TSyntax& GetSyntax(const QString& fileName);
-  // A comment may go on in the next line.
-  static std::vector<TAttribute> FindAttributes(const QString& line, const TSyntax& syntax,
-                                                bool& isInComment);
+  // A comment may go on in the next line, and so may the brackets around attributes.
+  static std::vector<TAttribute> FindAttributes(const QString& line, const TSyntax& syntax, TPlace& place);
   QString GetNewValue(const TAttribute& attribute, const QString& fileName, const TSyntax& syntax);
-  bool ProcessLine(QString& line, const QString& fileName, const TSyntax& syntax, bool& isInComment);
+  bool ProcessLine(QString& line, const QString& fileName, const TSyntax& syntax, TPlace& place);
   void AddEntries(std::vector<QString>& lines, const TSyntax& syntax);
 
   ITarvoAssemblyInfoCallBack& FCallBack;

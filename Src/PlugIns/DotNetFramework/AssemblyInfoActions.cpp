@@ -85,7 +85,8 @@ bool TKQAssemblyInfoUpdaterAction::Execute() {
     LogInfo(u"Processing File : "_s + file);
     AddAttributes(*updater);
     AddVersions(*updater);
-    if (!updater->ProcessFile(file, FBackupFiles, false, FUpdateOnly)) return false;
+    if (!FailWith({}, [&] { return updater->ProcessFile(file, FBackupFiles, false, FUpdateOnly); }))
+      return false;
   }
   return true;
 }
@@ -101,9 +102,14 @@ void TKQAssemblyInfoUpdaterAction::FindFiles(TStringList& files) {
     }
     file = ToHostPath(file);
     const QString folder = ExtractFilePath(file);
-    TFileFinder finder(ExtractFileName(file), {.Recurse = FRecurse, .RecurseHidden = true}, files,
+    TStringList found;
+    TFileFinder finder(ExtractFileName(file), {.Recurse = FRecurse, .RecurseHidden = true}, found,
                        [this] { return IsStopSignalled() || IsTerminated(); });
     finder.Find(folder.isEmpty() ? u"."_s : folder);
+    // An earlier run may have left copies.
+    std::ranges::remove_copy_if(found, std::back_inserter(files), [](const QString& name) {
+      return name.endsWith(u".bak") && QFile::exists(name.chopped(4));
+    });
   }
 }
 
