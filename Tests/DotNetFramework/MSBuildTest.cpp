@@ -44,6 +44,14 @@ TEST(MSBuildLocator, FindsEachVersionInItsWay) {
   qunsetenv("MSBuild16Path64");
 }
 
+TEST_F(MSBuild, SaysWhatWouldSetItsPlace) {
+  Write(u"a.proj"_s, "<Project/>");
+  EXPECT_THAT(
+      Run({u"msbuildversion = v14"_s}),
+      Contains(u"  Error: MSBuild 14.0 was not found. Set the registry value HKEY_LOCAL_MACHINE\\SOFTWARE\\"
+               "Microsoft\\MSBuild\\14.0\\MSBuildOverrideTasksPath to its folder."_s));
+}
+
 TEST_F(MSBuild, PassesValuesWhole) {
   StandIn(u"MSBuild.exe"_s, "echo '    2 Warning(s)'; echo '    1 Error(s)'");
   Write(u"a.proj"_s, "<Project/>");

@@ -121,7 +121,8 @@ bool TMSBuildAction::Execute() {
 
 QString TMSBuildAction::GetExecutable() {
   const QString path = TMSBuildLocator::Locate(FArchitecture, GetUsedVersion());
-  if (!path.isEmpty()) LogInfo(u"Using : "_s + path);
+  if (path.isEmpty()) throw EFailAction(TMSBuildLocator::DescribeMissing(FArchitecture, GetUsedVersion()));
+  LogInfo(u"Using : "_s + path);
   return path;
 }
 

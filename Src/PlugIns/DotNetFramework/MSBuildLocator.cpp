@@ -25,21 +25,26 @@ QString FindInFrameWork(TKQDotNetArchitectureVer architecture, TMSBuildVersion v
   return QFileInfo::exists(ToHostPath(path)) ? path : QStandardPaths::findExecutable(u"xbuild"_s);
 }
 
+QString GetRegistryValue(TMSBuildVersion version) {
+  return Format(u"SOFTWARE\\Microsoft\\MSBuild\\%s\\MSBuildOverrideTasksPath", Names[int(version)].mid(1));
+}
+
 QString FindInRegistry(TKQDotNetArchitectureVer architecture, TMSBuildVersion version) {
   const auto view =
       architecture == TKQDotNetArchitectureVer::ta64 ? TRegistryView::Bits64 : TRegistryView::Bits32;
   QString folder;
-  const QString key = u"SOFTWARE\\Microsoft\\MSBuild\\"_s + Names[int(version)].mid(1);
-  if (!RegGetString(TRegistryRoot::LocalMachine, key + u"\\MSBuildOverrideTasksPath"_s, folder, view))
-    return {};
+  if (!RegGetString(TRegistryRoot::LocalMachine, GetRegistryValue(version), folder, view)) return {};
   return IncludeTrailingPathDelimiter(ToHostPath(folder)) + u"msbuild.exe"_s;
+}
+
+QString GetVariable(TKQDotNetArchitectureVer architecture, TMSBuildVersion version) {
+  return Format(u"MSBuild%sPath%s", Names[int(version)].mid(1, 2),
+                architecture == TKQDotNetArchitectureVer::ta64 ? u"64"_s : QString());
 }
 
 // The variable names the program or its folder. It may change at any time.
 QString FindByVariable(TKQDotNetArchitectureVer architecture, TMSBuildVersion version) {
-  const QString name = Format(u"MSBuild%sPath%s", Names[int(version)].mid(1, 2),
-                              architecture == TKQDotNetArchitectureVer::ta64 ? u"64"_s : QString());
-  const QString path = ToHostPath(qEnvironmentVariable(name.toLatin1()));
+  const QString path = ToHostPath(qEnvironmentVariable(GetVariable(architecture, version).toLatin1()));
   if (path.isEmpty()) return QStandardPaths::findExecutable(u"msbuild"_s);
   if (QFileInfo(path).isFile() || path.endsWith(u"msbuild.exe", Qt::CaseInsensitive)) return path;
   return IncludeTrailingPathDelimiter(path) + u"MSBuild.exe"_s;
@@ -67,6 +72,16 @@ QString TMSBuildLocator::Locate(TKQDotNetArchitectureVer architecture, TMSBuildV
       version <= v4 ? FindInFrameWork(architecture, version) : FindInRegistry(architecture, version);
   if (!path.isEmpty()) locations.Lock()->emplace(key, path);
   return path;
+}
+
+QString TMSBuildLocator::DescribeMissing(TKQDotNetArchitectureVer architecture, TMSBuildVersion version) {
+  const QString remedy =
+      version >= v15
+          ? Format(u"Set the environment variable %s to its path.", GetVariable(architecture, version))
+      : version >= v12
+          ? Format(u"Set the registry value HKEY_LOCAL_MACHINE\\%s to its folder.", GetRegistryValue(version))
+          : u"Install xbuild, which comes with Mono."_s;
+  return Format(u"MSBuild %s was not found. %s", Names[int(version)].mid(1), remedy);
 }
 
 }  // namespace Tarvo

@@ -15,6 +15,7 @@ class TMSBuildLocator {
   static TMSBuildVersion GetMSBuildVersionFromName(const QString& name);  // v4 for any other name
   // Its whole path; empty when there is none.
   static QString Locate(TKQDotNetArchitectureVer architecture, TMSBuildVersion version);
+  static QString DescribeMissing(TKQDotNetArchitectureVer architecture, TMSBuildVersion version);
 };
 
 }  // namespace Tarvo
