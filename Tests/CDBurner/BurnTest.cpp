@@ -62,10 +62,12 @@ class TTrayRecorder : public IRecorder, public IRecorders {
 class Burner : public TRunTest {
  protected:
   void SetUp() override {
-    SetOption(u"BurnerAliases"_s, u"File\r\nTray\r\nGone\r\nNull"_s);
-    SetOption(u"BurnerList"_s,
-              Format(u"stdio:%s FILE\r\n/dev/sr7 WRITER 16X\r\n/dev/sr8 WRITER 16X\r\nstdio:/dev/null NULL",
-                     File(u"disc"_s)));
+    SetOption(u"BurnerAliases"_s, u"File\r\nTray\r\nGone\r\nNull\r\nBlanks"_s);
+    SetOption(
+        u"BurnerList"_s,
+        Format(u"stdio:%s FILE\r\n/dev/sr7 WRITER 16X\r\n/dev/sr8 WRITER 16X\r\nstdio:/dev/null NULL\r\n"
+               "stdio:%s MY FILE",
+               File(u"disc"_s), File(u"my disc"_s)));
     static std::once_flag isRegistered;
     std::call_once(isRegistered, [] {
       TCoreIoCRegister::RegisterActivator<IRecorders>([] { return Recorders(); }, false);
@@ -84,8 +86,8 @@ class Burner : public TRunTest {
                                   const QString& burner = u"file"_s) {
     return RunActions({}, ActionText(action, properties << u"cdburner = "_s + burner));
   }
-  std::vector<QString> BurnISO() const {
-    return Run(u"action.burner.burniso"_s, {u"isofile = \""_s + File(u"a.iso"_s) + u'"'});
+  std::vector<QString> BurnISO(const QString& burner = u"file"_s) const {
+    return Run(u"action.burner.burniso"_s, {u"isofile = \""_s + File(u"a.iso"_s) + u'"'}, burner);
   }
 
   static std::shared_ptr<TKQOptionsObject> GetOptions() {
@@ -137,6 +139,15 @@ TEST_F(Burner, WritesOnlyToBlankDiscs) {
     EXPECT_THAT(BurnISO(), Contains(u"The run has succeeded."_s));
     EXPECT_TRUE(ReadFile(File(u"disc"_s)).startsWith(second));
   }
+}
+
+TEST_F(Burner, FindsFilesWithBlanksInTheirNames) {
+  const QByteArray content(1 << 20, 'a');
+  ReplaceFile(File(u"a.iso"_s), content);
+  ReplaceFile(File(u"my disc"_s), {});
+  EXPECT_THAT(BurnISO(u"blanks"_s), Contains(u"The run has succeeded."_s));
+  EXPECT_TRUE(ReadFile(File(u"my disc"_s)).startsWith(content));
+  EXPECT_FALSE(QFile::exists(File(u"my"_s)));
 }
 
 TEST_F(Burner, AddsSessions) {

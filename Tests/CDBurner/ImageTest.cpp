@@ -119,6 +119,20 @@ TEST_F(CreateISO, HasLongNamesInUDF) {
   EXPECT_THAT(GetFiles(u"udf"_s), ElementsAre(u"a=b.txt"_s, name));
 }
 
+TEST_F(CreateISO, HasOtherFileSystemsBesideUDF) {
+  const QString name(100, u'n');  // these differ at their ends
+  Write(u"src/"_s + name + u"1"_s, "x");
+  Write(u"src/"_s + name + u"2"_s, "x");
+  EXPECT_THAT(Create({Folder(u"src"_s, u"*"_s)}, {u"udffs = true"_s}), Contains(u"The run has succeeded."_s));
+  EXPECT_THAT(GetFiles(), ElementsAre(name + u"1"_s, name + u"2"_s));
+
+  Write(u"src/big"_s, {});
+  ASSERT_TRUE(QFile::resize(File(u"src/big"_s), qint64(4) << 30));
+  EXPECT_THAT(Create({Folder(u"src"_s, u"*"_s)}, {u"udffs = true"_s, u"failifbigimage = true"_s}),
+              Contains(u"  Warning: "_s + File(u"src/big"_s) +
+                       u" : The file is larger than 4 GB, so it is whole only for systems that read UDF."_s));
+}
+
 TEST_F(CreateISO, LeavesTheEarlierFileWhenItFails) {
   Write(u"big"_s, QByteArray(2 << 20, 'x'));
   Write(u"a.iso"_s, "earlier");

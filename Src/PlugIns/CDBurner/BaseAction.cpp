@@ -1,5 +1,6 @@
 #include "PlugIns/CDBurner/BaseAction.h"
 
+#include <QFileInfo>
 #include <QScopeGuard>
 
 #include "Actions/ValidationErrors.h"
@@ -47,10 +48,18 @@ std::shared_ptr<IRecorder> TKQCDBurnerBaseAction::FindRecorder() {
   const TMatch match = pattern.Match(burner);
   if (!match.GetSuccess())
     throw EFailAction(u"Error : invalid Burner Alias format - please redefine your alias"_s);
-  const QString device = match.GetGroup(1).GetValue(), product = match.GetGroup(2).GetValue().trimmed();
+  QString device = match.GetGroup(1).GetValue(), product = match.GetGroup(2).GetValue().trimmed();
+  // A file may have blanks in its name, as products do. Then the one that exists counts.
+  const QString fileMark = u"stdio:"_s;
+  if (device.startsWith(fileMark))
+    for (qsizetype i = device.size() + 1; i < burner.size(); ++i)
+      if (burner[i].isSpace() && QFileInfo::exists(burner.first(i).sliced(fileMark.size()))) {
+        device = burner.first(i);
+        product = burner.sliced(i).trimmed();
+      }
 
   std::vector<std::shared_ptr<IRecorder>> recorders;
-  if (device.startsWith(u"stdio:")) {
+  if (device.startsWith(fileMark)) {
     recorders = {NewFileRecorder(device, product)};
   } else {
     try {

@@ -56,6 +56,7 @@ std::unique_ptr<QIODevice> TImageAction::CreateImage(const TSources& sources, TI
       content.BootImage = QFileInfo(file).absoluteFilePath();
     }
     AddFiles(sources, content);
+    WarnOfCutFiles(content);
     if (content.ReadBlock) LogInfo(u"Importing previous sessions..."_s);
     image = NewImage(content);
     if (content.ReadBlock) LogInfo(u"Importing previous sessions...done"_s);
@@ -93,6 +94,15 @@ void TImageAction::AddFiles(const TSources& sources, TImageContent& content) {
   const TFileSelectionList selections(sources.Selections);
   if (selections.GetSelectionCount() == 0) throw EFailAction(u"No files selected to burn!"_s);
   for (const TFileSelection& selection : selections.GetSelections()) files.AddSelection(selection);
+}
+
+// A disc with UDF has the other file systems, too, and there a file is smaller than 4 GB.
+void TImageAction::WarnOfCutFiles(const TImageContent& content) {
+  if (!content.HasUDF) return;
+  for (const auto& [path, file] : content.Files)
+    if (file.Size >= 4096 * Megabyte)
+      LogWarning(file.Source +
+                 u" : The file is larger than 4 GB, so it is whole only for systems that read UDF."_s);
 }
 
 void TImageAction::CheckSize(qint64 size) {

@@ -85,7 +85,7 @@ class TUDFImage : public QIODevice {
                                       u"-graft-points"_s,
                                       u"-V"_s,
                                       content.VolumeName.left(32)};
-    if (content.HasJoliet) arguments.push_back(u"-J"_s);
+    if (content.HasJoliet) arguments.insert(arguments.end(), {u"-J"_s, u"-joliet-long"_s});
     TPathList files;
     for (const QString& folder : content.Folders) files.Add(folder + u'/', FEmptyFolder.path());
     for (const auto& [path, file] : content.Files) files.Add(path, file.Source);
