@@ -1,5 +1,6 @@
 #include "Platform/Environment.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <system_error>
 
@@ -37,6 +38,7 @@ TEnvironment& TEnvironment::operator=(const TEnvironment& other) {
   TEntries entries = other.CopyEntries();
   const std::lock_guard lock(FMutex);
   FEntries.swap(entries);
+  FSpelt.clear();
   return *this;
 }
 
@@ -61,13 +63,31 @@ std::optional<QString> TEnvironment::Get(const QString& name) const {
 bool TEnvironment::Set(const QString& name, const QString& value, QString& error) {
   const std::lock_guard lock(FMutex);
   const auto found = Find(name);
+  return SetEntry(found == FEntries.end() ? name : found->first, value, error);
+}
+
+bool TEnvironment::SetAsSpelt(const QString& name, const QString& value, QString& error) {
+  const std::lock_guard lock(FMutex);
+  std::set<QString> names;
+  for (const auto& [key, entry] : FEntries)
+    if (key == name || (IsSameName(key, name) && !FSpelt.contains(key))) names.insert(key);
+  if (value.isEmpty() && !names.empty()) {
+    for (const QString& key : names) FEntries.erase(key);
+    return true;
+  }
+  FSpelt.insert(name);
+  names.insert(name);
+  return std::ranges::all_of(names, [&](const QString& key) { return SetEntry(key, value, error); });
+}
+
+bool TEnvironment::SetEntry(const QString& key, const QString& value, QString& error) {
   // The bytes stay as they are, also where they are no text.
+  const auto found = FEntries.find(key);
   if (found != FEntries.end() && ValueOf(found->second) == value) return true;
-  const QString& key = found == FEntries.end() ? name : found->first;
   const QByteArray entry = key.toLocal8Bit() + '=' + value.toLocal8Bit();
 
   int code = 0;
-  if (name.isEmpty() || name.contains(u'=') || entry.contains('\0')) code = EINVAL;
+  if (key.isEmpty() || key.contains(u'=') || entry.contains('\0')) code = EINVAL;
   if (entry.size() > LongestEntry) code = E2BIG;
   if (code != 0) {
     error = QString::fromStdString(std::generic_category().message(code));
@@ -86,6 +106,7 @@ void TEnvironment::Remove(const QString& name) {
 void TEnvironment::Clear() {
   const std::lock_guard lock(FMutex);
   FEntries.clear();
+  FSpelt.clear();
 }
 
 std::vector<QByteArray> TEnvironment::GetEntries() const {

@@ -4,6 +4,7 @@
 #include <map>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <vector>
 
 #include <QByteArray>
@@ -21,6 +22,9 @@ class TEnvironment {
 
   std::optional<QString> Get(const QString& name) const;
   bool Set(const QString& name, const QString& value, QString& error);
+  // For a program, which tells names apart by letter case. So the variable gets its name as it is spelt here,
+  // and others that it was copied with get the value, too. An empty value removes those that are there.
+  bool SetAsSpelt(const QString& name, const QString& value, QString& error);
   void Remove(const QString& name);
   void Clear();
 
@@ -35,9 +39,11 @@ class TEnvironment {
 
   TEntries CopyEntries() const;
   TEntries::const_iterator Find(const QString& name) const;
+  bool SetEntry(const QString& key, const QString& value, QString& error);
 
   mutable std::mutex FMutex;
   TEntries FEntries;
+  std::set<QString> FSpelt;
 };
 
 TEnvironment& Environment();

@@ -251,14 +251,16 @@ TEST(Process, SaysWhatIsWrong) {
 TEST(Environment, FindsVariablesByTheirNames) {
   TEnvBlock block;
   EXPECT_TRUE(block.GetEnvironmentBlockText().contains(u"\r\nPATH="));
+  block.AddOrSet(u"Path"_s, u"/new"_s);
+  EXPECT_TRUE(block.GetEnvironmentBlockText().contains(u"\r\nPATH=/new\r\nPath=/new\r\n"));
   block.Clear();
   EXPECT_EQ(block.GetEnvironmentBlockText(), u""_s);
   block.ApplyValues({u"PATH=a"_s, u"B=x=y"_s, u"C="_s, u"=C:=C:\\"_s, u"nothing"_s});
   block.AddOrSet(u"Path"_s, u"b"_s);
-  EXPECT_EQ(block.GetEnvironmentBlockText(), u"B=x=y\r\nC=\r\nPATH=b\r\n"_s);
-  block.AddOrSet(u"path"_s, {});
+  EXPECT_EQ(block.GetEnvironmentBlockText(), u"B=x=y\r\nC=\r\nPATH=a\r\nPath=b\r\n"_s);
+  block.AddOrSet(u"PATH"_s, {});
   block.RemoveVariable(u"b"_s);
-  EXPECT_EQ(block.GetEnvironmentBlockText(), u"C=\r\n"_s);
+  EXPECT_EQ(block.GetEnvironmentBlockText(), u"C=\r\nPath=b\r\n"_s);
   EXPECT_TRUE(MessageOf([&] {
                 block.AddOrSet(u"D"_s, QString(200000, u'x'));
               }).startsWith(u"Cannot set the environment variable \"D\". "));

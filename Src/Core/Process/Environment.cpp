@@ -5,10 +5,13 @@
 namespace Tarvo {
 
 void TEnvBlock::AddOrSet(const QString& name, const QString& value) {
-  if (value.isEmpty() && FVariables.Get(name)) return FVariables.Remove(name);
   QString error;
-  if (!FVariables.Set(name, value, error))
+  if (!FVariables.SetAsSpelt(name, value, error))
     throw EException(Format(u"Cannot set the environment variable \"%s\". %s", name, error));
+}
+
+void TEnvBlock::RemoveVariable(const QString& name) {
+  while (FVariables.Get(name)) FVariables.Remove(name);
 }
 
 void TEnvBlock::ApplyValues(const TStringList& values) {

@@ -12,10 +12,10 @@ class TEnvBlock {
 
   void Clear() { FVariables.Clear(); }
   void LoadCurrentEnvironmentBlock() { FVariables = Platform::Environment(); }
-  void AddOrSet(const QString& name,
-                const QString& value);          // removes one that it has when the value is empty
+  // Removes one that it has when the value is empty.
+  void AddOrSet(const QString& name, const QString& value);
   void ApplyValues(const TStringList& values);  // lines NAME=VALUE; others are left out
-  void RemoveVariable(const QString& name) { FVariables.Remove(name); }
+  void RemoveVariable(const QString& name);     // in every letter case
 
   QString GetEnvironmentBlockText() const;  // a line NAME=VALUE for each
   const Platform::TEnvironment& GetVariables() const { return FVariables; }
