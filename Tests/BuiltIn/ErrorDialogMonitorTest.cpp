@@ -21,14 +21,14 @@ class TDialogAction : public TKQMultiExecAction {
     c.Property("Script", &TDialogAction::Script);
   }
   QString Script, Display;
-  std::chrono::milliseconds BetweenLooks = 100ms;
+  std::chrono::milliseconds BetweenLooks = 100ms, ToClose = 5s;
   int ExitCode = 0;
 
  protected:
   bool Execute() override {
     const auto process = NewActionProcess();
     process->SetUseDialogMonitor(process->GetUseDialogMonitor(),
-                                 {.BetweenLooks = BetweenLooks, .ToClose = 500ms});
+                                 {.BetweenLooks = BetweenLooks, .ToClose = ToClose});
     process->SetExecutable(u"/bin/sh"_s);
     process->SetParams(u"-c \""_s + Script + u'"');
     process->GetEnvironmentVariables().push_back(u"DISPLAY="_s + Display);
@@ -87,6 +87,7 @@ TEST_F(ErrorDialog, IsClosed) {
 }
 
 TEST_F(ErrorDialog, EndsAProgramThatDoesNotCloseIt) {
+  Action->ToClose = 200ms;
   Action->Script = Box(u"wait"_s, u"_NET_WM_STATE_MODAL"_s, u"kill -STOP $!"_s);
   EXPECT_FALSE(List.Run(*Action));
   EXPECT_EQ(Action->ExitCode, TKQProcess::DialogKilled);

@@ -93,8 +93,10 @@ class TDisplay {
     event.window = window;
     event.type = GetAtom("WM_PROTOCOLS");
     event.data.data32[0] = GetAtom("WM_DELETE_WINDOW");
-    xcb_send_event(FConnection, false, window, XCB_EVENT_MASK_NO_EVENT, reinterpret_cast<char*>(&event));
-    xcb_flush(FConnection);
+    // Waits for the server, which drops what it has not read when the connection ends.
+    const auto sent = xcb_send_event_checked(FConnection, false, window, XCB_EVENT_MASK_NO_EVENT,
+                                             reinterpret_cast<char*>(&event));
+    Own(xcb_request_check(FConnection, sent));
   }
 
  private:

@@ -69,10 +69,9 @@ void TKQDialogMonitor::CloseDialog(Platform::IDialogWindows& windows, const Plat
   const auto isLeft = [&] { return !FProgramEnd.HasEnded(FTimes.ToClose) && windows.IsDialog(dialog); };
   windows.RequestClose(dialog);
   if (!isLeft()) return;
-  Platform::AskToEnd(dialog.Program);
-  if (!isLeft()) return;
   FState.Lock()->DialogState = TKQDialogState::dsDialogKilled;
-  Platform::KillTree(FProcessID);
+  Platform::AskToEnd(dialog.Program);
+  if (isLeft()) Platform::KillTree(FProcessID);
 }
 
 }  // namespace Tarvo
