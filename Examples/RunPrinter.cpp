@@ -1,9 +1,53 @@
 #include "RunPrinter.h"
 
+#include <cerrno>
+#include <climits>
+#include <thread>
+
+#include <fcntl.h>
+#include <poll.h>
+#include <unistd.h>
+
 #include "Messaging/Messages.h"
 #include "Utils/StringList.h"
 
 using namespace Tarvo;
+
+// A terminal may take less than a whole write, which would then wait. So it is opened once more, in a way
+// that is for this program alone.
+TRunOutput::TRunOutput() : FFile(STDOUT_FILENO) {
+  if (!isatty(STDOUT_FILENO)) return;
+  const int terminal = open("/dev/stdout", O_WRONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC);
+  if (terminal >= 0) FFile = terminal;
+}
+
+void TRunOutput::WriteLine(const QString& line) {
+  constexpr int patience = 20;  // with slow readers
+  int turns = 0;
+  for (QByteArray bytes = line.toUtf8() + '\n'; !bytes.isEmpty();) {
+    const qsizetype taken = Write(bytes);
+    if (taken < 0) return;
+    if (taken > 0) {
+      bytes.remove(0, taken);
+      FIsAbandoned = false;
+      turns = 0;
+    } else if (FStopsWaiting && (FIsAbandoned || ++turns > patience)) {
+      FIsAbandoned = true;
+      return;
+    } else {
+      std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+  }
+}
+
+// Answers how much was taken at once; -1 when nothing ever will be.
+qsizetype TRunOutput::Write(const QByteArray& bytes) {
+  pollfd file = {.fd = FFile, .events = POLLOUT, .revents = 0};
+  if (poll(&file, 1, 0) <= 0) return 0;
+  // A pipe that takes anything takes as much as this.
+  const ssize_t taken = write(FFile, bytes.constData(), size_t(std::min<qsizetype>(bytes.size(), PIPE_BUF)));
+  return taken < 0 && (errno == EINTR || errno == EAGAIN) ? 0 : taken;
+}
 
 void TRunPrinter::HandleMessage(const TCoreMessage& message) {
   switch (message.MsgID) {

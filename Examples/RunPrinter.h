@@ -1,11 +1,29 @@
-// Writes a run to the terminal as people follow it: actions as they start, and below each what it says.
+// How a console program shows a run.
 #pragma once
 
+#include <atomic>
 #include <functional>
 
 #include "Messaging/Interfaces.h"
 #include "Utils/NameMap.h"
 
+// Standard output. Its reader may have stopped, by Ctrl+S or in a paused pager: then a line waits, until the
+// run is to end. From then on, what nobody takes is dropped.
+class TRunOutput {
+ public:
+  TRunOutput();
+  void WriteLine(const QString& line);
+  void StopWaiting() { FStopsWaiting = true; }  // from any thread
+
+ private:
+  qsizetype Write(const QByteArray& bytes);
+
+  int FFile;
+  std::atomic<bool> FStopsWaiting = false;
+  bool FIsAbandoned = false;
+};
+
+// Writes a run as people follow it: actions as they start, and below each what it says.
 class TRunPrinter : public Tarvo::IMessageTarget {
  public:
   using TWriteLine = std::function<void(const QString& line)>;

@@ -10,6 +10,7 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QScopeGuard>
 
 #include "CommandLine/Options.h"
 #include "Init/Init.h"
@@ -21,6 +22,7 @@
 #include "RunPrinter.h"
 #include "Stepping/DependencyRunner.h"
 #include "Stepping/ProjectRunner.h"
+#include "Utils/Guarded.h"
 #include "Utils/MainThread.h"
 #include "Utils/Objects/IoC.h"
 #include "Utils/Path.h"
@@ -41,12 +43,8 @@ enum TExitCode {
   EmptyMainActionList = 23
 };
 
-void WriteLine(const QString& line) {
-  const QByteArray bytes = line.toUtf8();
-  std::fwrite(bytes.constData(), 1, size_t(bytes.size()), stdout);
-  std::fputc('\n', stdout);
-  std::fflush(stdout);
-}
+TRunOutput Output;
+TGuarded<TProjectRunner*> CurrentRunner{nullptr};  // while a run goes on; changed by the main thread only
 
 int Fail(TExitCode code, const QString& text) {
   std::fprintf(stderr, "%s\n", qUtf8Printable(text));
@@ -92,17 +90,28 @@ sigset_t Interruptions() {
   return signals;
 }
 
+// While no run goes on, a signal ends this program.
+void CommandRun(void (TProjectRunner::*command)(), int signal) {
+  const auto current = CurrentRunner.Lock();
+  if (!*current) std::_Exit(128 + signal);
+  TMainThread::Queue([command] {
+    if (TProjectRunner* const runner = CurrentRunner.Get()) (runner->*command)();
+  });
+}
+
 // The first Ctrl+C lets the run end after its current action, the second one ends that action, too, with the
 // programs that it has started, and the third one ends this program. Other programs, such as timeout, ask
 // only once.
-void StopWhenInterrupted(TProjectRunner& runner) {
-  std::thread([&runner] {
-    const sigset_t signals = Interruptions();
+void EndWhenInterrupted() {
+  const sigset_t signals = Interruptions();
+  pthread_sigmask(SIG_BLOCK, &signals, nullptr);  // also for all threads that follow
+  std::thread([signals] {
     int signal = 0;
     sigwait(&signals, &signal);
-    TMainThread::Queue([&runner] { runner.Stop(); });
+    CommandRun(&TProjectRunner::Stop, signal);
     if (signal == SIGINT) sigwait(&signals, &signal);
-    TMainThread::Queue([&runner] { runner.TerminateAction(); });
+    Output.StopWaiting();
+    CommandRun(&TProjectRunner::TerminateAction, signal);
     sigwait(&signals, &signal);
     std::_Exit(128 + signal);
   }).detach();
@@ -164,7 +173,7 @@ int RunProject(const QString& fileName, const QString& dotNetError) {
                 u"There are no actions in the list \"Default\", with which a run starts."_s);
   instance->ResetVariables();
 
-  const auto printer = std::make_shared<TRunPrinter>(WriteLine);
+  const auto printer = std::make_shared<TRunPrinter>([](const QString& line) { Output.WriteLine(line); });
   const auto dispatcher = std::make_shared<TThreadedMessageDispatcher>();
   dispatcher->SetTarget(printer);
   dispatcher->SetChannel(instance->GetActionMessageChannel());
@@ -172,7 +181,9 @@ int RunProject(const QString& fileName, const QString& dotNetError) {
   TProjectRunner runner;
   runner.Init(std::make_shared<TStepper>());
   runner.SetProject(instance);
-  StopWhenInterrupted(runner);
+  runner.Setup({.EnableBreakPoints = false});  // nobody could go on from them
+  CurrentRunner.Set(&runner);
+  const auto ended = qScopeGuard([] { CurrentRunner.Set(nullptr); });
   runner.Run();
   TMainThread::WaitUntil([&] { return !runner.GetIsRunning(); });
   dispatcher->WaitUntilDelivered();
@@ -185,18 +196,17 @@ int RunProject(const QString& fileName, const QString& dotNetError) {
   }
 
   const TRunResult& result = *runner.GetResult();
-  WriteLine(result.Interrupted ? u"The run was stopped."_s
-            : result.Success   ? u"The run has succeeded."_s
-                               : u"The run has failed."_s);
+  Output.WriteLine(result.Interrupted ? u"The run was stopped."_s
+                   : result.Success   ? u"The run has succeeded."_s
+                                      : u"The run has failed."_s);
+  instance->CloseProject();  // its log is whole before a signal can end this program
   return result.Interrupted ? RunAborted : result.Success ? OK : BuildFailed;
 }
 
 }  // namespace
 
 int main(int, char** argv) {
-  // All threads that follow leave these signals to the one that waits for them.
-  const sigset_t signals = Interruptions();
-  pthread_sigmask(SIG_BLOCK, &signals, nullptr);
+  EndWhenInterrupted();
   try {
     InitCore();
   } catch (const std::exception& error) {

@@ -1,8 +1,14 @@
 // What a host leaves behind that is killed, or asked to end, in the middle of a run.
+#include <csignal>
+
 #include <QFile>
 #include <QProcess>
 #include <QTemporaryDir>
 #include <QThread>
+#include <fcntl.h>
+#include <sys/ioctl.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include "Logging/Archive.h"
 #include "Support.h"
@@ -55,6 +61,46 @@ TEST(InterruptedHost, EndsWhatDoesNotEndByItself) {
   host.terminate();
   EXPECT_TRUE(host.waitForFinished()) << host.readAll().toStdString();
   EXPECT_EQ(host.exitCode(), 8);
+}
+
+TEST(InterruptedHost, EndsWhenNobodyReadsItsOutput) {
+  const QTemporaryDir folder;
+  const QString pipe = folder.filePath(u"output"_s);
+  WriteProject(folder.filePath(u"P.orp5"_s),
+               u"action.forloop\r\nbegin\r\ntovalue = 100000000\r\n"
+               "action.group\r\nbegin\r\nend\r\nend"_s);
+  for (const std::vector<int>& signals : {std::vector{SIGTERM}, std::vector{SIGINT, SIGINT}}) {
+    ASSERT_EQ(mkfifo(QFile::encodeName(pipe), 0600), 0);
+    const int reader = open(QFile::encodeName(pipe), O_RDWR);
+    QProcess host;
+    host.setStandardOutputFile(pipe);
+    host.start(QCoreApplication::applicationDirPath() + u"/RunProject"_s, {folder.filePath(u"P.orp5"_s)});
+    ASSERT_TRUE(host.waitForStarted());
+    for (int size = 0; size < 60000; ioctl(reader, FIONREAD, &size)) ASSERT_FALSE(host.waitForFinished(10));
+    for (const int signal : signals) {
+      kill(pid_t(host.processId()), signal);
+      QThread::msleep(200);
+    }
+    EXPECT_TRUE(host.waitForFinished());
+    EXPECT_EQ(host.exitCode(), 8);
+    close(reader);
+    QFile::remove(pipe);
+  }
+}
+
+TEST(InterruptedHost, EndsAtOnceWhileItReadsTheProject) {
+  const QTemporaryDir folder;
+  const QString project = folder.filePath(u"P.orp5"_s);
+  ASSERT_EQ(mkfifo(QFile::encodeName(project), 0600), 0);
+  QProcess host;
+  host.start(QCoreApplication::applicationDirPath() + u"/RunProject"_s, {project});
+  int writer = -1;  // can be opened when there is a reader
+  while ((writer = open(QFile::encodeName(project), O_WRONLY | O_NONBLOCK)) < 0)
+    ASSERT_FALSE(host.waitForFinished(10));
+  host.terminate();
+  EXPECT_TRUE(host.waitForFinished());
+  EXPECT_EQ(host.exitCode(), 128 + SIGTERM);
+  close(writer);
 }
 
 }  // namespace

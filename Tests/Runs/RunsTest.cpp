@@ -31,6 +31,7 @@ TEST_P(Runs, GiveTheirLog) {
   const QString file = name + u".orp5"_s;
   ASSERT_TRUE(QFile::copy(RunsFolder().filePath(file), project) ||
               QFile::copy(SourceFolder() + u"/Examples/"_s + file, project));
+  QFile::copy(RunsFolder().filePath(name + u".orpbrk"_s), folder.filePath(name + u".orpbrk"_s));  // if any
 
   QProcess host;
   host.setProcessChannelMode(QProcess::MergedChannels);
