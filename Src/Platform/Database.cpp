@@ -1,6 +1,7 @@
 #include "Platform/Database.h"
 
 #include <QFile>
+#include <QFileInfo>
 #include <sqlite3.h>
 
 namespace Tarvo::Platform {
@@ -81,11 +82,17 @@ TDatabase::TDatabase(const QString& fileName, bool isReadOnly) : FDatabase(Open(
   try {
     sqlite3_create_function(FDatabase, "HasText", 2, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, HasText,
                             nullptr, nullptr);
-    // The lock is taken by the first access only, so there has to be one.
+    // What a transaction changes waits for its end in memory: to write it earlier takes a sync each time.
+    RunScript("PRAGMA cache_size = -65536");
+    // The lock is taken by the first access only, so there has to be one. In an empty file that writes a
+    // page, which nobody can lose.
+    const bool isEmpty = QFileInfo(fileName).size() == 0;
+    if (isEmpty) RunScript("PRAGMA synchronous = OFF");
     if (isReadOnly)
       RunScript("PRAGMA locking_mode = EXCLUSIVE; SELECT * FROM sqlite_schema;");
     else
       RunScript("PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE; SELECT * FROM sqlite_schema; COMMIT;");
+    if (isEmpty) RunScript("PRAGMA synchronous = FULL");
   } catch (...) {
     sqlite3_close(FDatabase);
     throw;

@@ -10,6 +10,11 @@
 #include "Utils/Streams.h"
 #include "Utils/XML/XML.h"
 
+// What SQLite calls to make a file safe (see Program.cmake).
+static std::atomic<int> Syncs = 0;
+extern "C" int fsync(int) { return ++Syncs, 0; }
+extern "C" int fdatasync(int) { return ++Syncs, 0; }
+
 namespace Tarvo {
 namespace {
 
@@ -129,6 +134,21 @@ TEST_F(LogArchive, KeepsTheNewestRuns) {
   EXPECT_EQ(Archive.GetLogCount(), 1);
   EXPECT_EQ(LastRun().BuildTitle, u"going on");
   EXPECT_EQ(LastRun().TotalActions, 1);
+}
+
+// A disk may be slow.
+TEST_F(LogArchive, AsksForSafetyOnlyWhenThereIsSomethingToLose) {
+  Syncs = 0;
+  ASSERT_TRUE(Archive.Open(File(), false));
+  EXPECT_EQ(Syncs, 0);
+  Start();
+  StartAction(u"{a}"_s);
+  for (int i = 0; i < 5000; ++i) Log(u"{a}"_s, QString(2000, u'x'));
+  EXPECT_LT(Syncs, 10);  // none, unless this takes seconds
+  EndAction(u"{a}"_s);
+  const int before = Syncs;
+  End();
+  EXPECT_GT(Syncs, before);
 }
 
 TEST_F(LogArchive, RecordsActionsWithTheSameID) {

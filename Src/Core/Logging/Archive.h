@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <condition_variable>
 #include <memory>
 #include <mutex>
@@ -33,7 +34,8 @@ class EKQLogErrorException : public EException {
 //     Show(item.LogTitle);
 //
 // As long as it is open, no other process and no other archive of this one can open the file. What is written
-// reaches the disk after a second at the latest. Any thread may use it; a closed archive has no runs.
+// reaches the disk after two seconds, or later when that is slow. Any thread may use it; a closed archive has
+// no runs.
 class TKQLogArchive {
  public:
   TKQLogArchive();
@@ -62,7 +64,7 @@ class TKQLogArchive {
   void Write(const TCoreMessage& message);
   void IgnoreBuild();  // a run begins that is not to be recorded
   void TerminateBuildNOW();
-  void CommitLog();
+  std::chrono::nanoseconds CommitLog();  // how long the disk took
   void WaitForBuildFinish();
 
   // Reading (see Logging/Queries.h).

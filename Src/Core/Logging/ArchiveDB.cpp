@@ -131,27 +131,28 @@ void TKQLogArchiveDBImpl::StartBuild(const TCoreBuildStartMessage& message) {
        int(message.IsAutoStart), message.StartedBy});
 }
 
+// All in one transaction: a slow disk takes its time for each.
 void TKQLogArchiveDBImpl::EndBuild(const TCoreBuildEndMessage& message, int maxBuildHistory) {
   const bool hasAction = !message.ErrorActionID.isEmpty();
-  FinishBuild({.EndTime = message.MessageDateTime,
-               .Result = message.BuildResult,
-               .IsStopped = message.BuildStopped,
-               .ErrorActionID = hasAction ? Platform::TDatabaseValue(message.ErrorActionID) : nullptr,
-               .LastError = GetLastActionErrorText(message.ErrorActionID, message.ErrorActionInstance)});
+  WriteOutcome({.EndTime = message.MessageDateTime,
+                .Result = message.BuildResult,
+                .IsStopped = message.BuildStopped,
+                .ErrorActionID = hasAction ? Platform::TDatabaseValue(message.ErrorActionID) : nullptr,
+                .LastError = GetLastActionErrorText(message.ErrorActionID, message.ErrorActionInstance)});
   CheckMaximumBuilds(maxBuildHistory);
+  FinishBuild();
 }
 
 void TKQLogArchiveDBImpl::TerminateBuildNOW() {
   if (FCurrentBuildID.isEmpty()) return;
   // Readers know a terminated run by these times.
-  const qint64 logID = FCurrentBuildLogID;
-  FinishBuild(
+  WriteOutcome(
       {.EndTime = {2}, .IsStopped = true, .ErrorActionID = nullptr, .LastError = u"BUILD TERMINATED"_s});
-  FDatabase.Run("UPDATE KQLog SET EndTime = 0 WHERE LogID = ?", {logID});
+  FDatabase.Run("UPDATE KQLog SET EndTime = 0 WHERE LogID = ?", {FCurrentBuildLogID});
+  FinishBuild();
 }
 
-void TKQLogArchiveDBImpl::FinishBuild(const TOutcome& outcome) {
-  WriteOutcome(outcome);
+void TKQLogArchiveDBImpl::FinishBuild() {
   if (FDatabase.IsInTransaction()) FDatabase.Run("COMMIT");
   AbandonBuild();
 }

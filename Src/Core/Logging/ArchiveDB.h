@@ -51,8 +51,8 @@ class TKQLogArchiveDBImpl {
 
   void StartBuild(const TCoreBuildStartMessage& message);
   void EndBuild(const TCoreBuildEndMessage& message, int maxBuildHistory);
-  void FinishBuild(const TOutcome& outcome);
   void WriteOutcome(const TOutcome& outcome);
+  void FinishBuild();
   void SetLogTitle(const QString& title);
   void StartActionList(const TCoreActionListStartMessage& message);
   void EndActionList(const TCoreActionListEndMessage& message);

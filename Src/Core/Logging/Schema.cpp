@@ -186,10 +186,12 @@ void PrepareLogArchive(Platform::TDatabase& database, bool isReadOnly, const TDB
   if (isReadOnly && (isNew || GetTableVersion(database) < CurrentVersion))
     throw EException(u"The log file is empty or of an older version, and it is open for reading only."_s);
   if (isNew) {
+    database.RunScript("PRAGMA synchronous = OFF");  // without a run, there is nothing to lose
     Platform::TDatabaseTransaction transaction(database);
     CreateTables(database);
     database.Run("INSERT INTO KQAdmin VALUES ('Version', ?)", {CurrentVersion});
     transaction.Commit();
+    database.RunScript("PRAGMA synchronous = FULL");
     return;
   }
   const qint64 version = GetTableVersion(database);
