@@ -186,6 +186,27 @@ TEST_F(Storage, DeletesNothingBehindLinks) {
   EXPECT_FALSE(QFile::exists(File(u"set/sub"_s)));
 }
 
+TEST_F(Storage, DeletesFoldersThatAreListedWithTheirFiles) {
+  for (const QString& folder : {u"set/a/b"_s, u"set/c"_s}) {
+    QDir().mkpath(File(folder));
+    ReplaceFile(File(folder + u"/1.txt"_s), "1");
+  }
+  const QString everything =
+      ActionText(u"fileset.pattern"_s,
+                 {u"item = \"*\""_s, u"recurse = true"_s, u"includedattributes = FilesAndDirectories"_s});
+  const QString fileSet =
+      ActionText(u"fileset"_s, {Quoted(u"basedirectory"_s, File(u"set"_s))},
+                 ActionText(u"fileset.patternlist"_s, {u"name = PATTERNLIST"_s}, everything));
+  const QString purge =
+      ActionText(u"action.fileset.deletefiles"_s, {u"filesetname = F"_s, u"purgefolders = true"_s});
+  const QString define = ActionText(u"action.fileset.define"_s, {u"filesetname = F"_s}, fileSet);
+  const auto log = RunActions({}, define + purge);
+  EXPECT_THAT(log, IsSupersetOf({u"  Success: Deleted 2 files."_s, u"The run has succeeded."_s}));
+  EXPECT_TRUE(QDir(File(u"set"_s)).isEmpty());
+  // What somebody else has deleted is still missing.
+  EXPECT_THAT(RunActions({}, define + purge + purge), Contains(u"The run has succeeded."_s));
+}
+
 // A merge of two files can have both.
 TEST(ReadingActions, TakesNoObjectInPlaceOfAnother) {
   const struct {

@@ -228,11 +228,13 @@ void TKQFileSetDeleteAction::Describe(TClass<TKQFileSetDeleteAction, TFileSetBas
 
 bool TKQFileSetDeleteAction::DoFileSetOperation(TKQFileSetObject& fileSet) {
   FDeletedCount = 0;
+  FPurgedFolders.clear();
   StartMessageGroup(u"Files deleted"_s, TMessageGroupType::gtMessages, TStatusTag::Information);
   const auto end = qScopeGuard([this] { EndMessageGroup(TStatusTag::Information); });
   const auto files = fileSet.GetFileList();
   for (const TFileRec& file : *files) {
     if (IsStopSignalled()) throw EFailAction(StopRequested);
+    if (HasGoneWithFolder(file.FileName)) continue;
     const QString error = Delete(file.FileName);
     if (error.isEmpty()) {
       LogDeletion(u"Deleted: "_s + file.FileName);
@@ -249,6 +251,7 @@ bool TKQFileSetDeleteAction::DoFileSetOperation(TKQFileSetObject& fileSet) {
 QString TKQFileSetDeleteAction::Delete(const QString& name) {
   const QFileInfo file(ToHostPath(name));
   if (file.isDir() && !file.isSymLink() && FPurgeFolders) {
+    FPurgedFolders.insert(file.filePath());
     const QString error = DeleteTree(file.filePath());
     return error.isEmpty() ? RemoveFolder(file.filePath()) : error;
   }
@@ -256,6 +259,16 @@ QString TKQFileSetDeleteAction::Delete(const QString& name) {
   const QString error = DeleteFile(file.filePath());
   if (error.isEmpty()) ++FDeletedCount;
   return error;
+}
+
+// The list may have a folder and also what was in it.
+bool TKQFileSetDeleteAction::HasGoneWithFolder(const QString& name) const {
+  if (FPurgedFolders.empty()) return false;
+  const QFileInfo file(ToHostPath(name));
+  if (file.exists() || file.isSymLink()) return false;
+  for (QString folder = file.path(); !FPurgedFolders.contains(folder); folder = QFileInfo(folder).path())
+    if (folder.size() <= 1) return false;
+  return true;
 }
 
 QString TKQFileSetDeleteAction::DeleteTree(const QString& folder) {

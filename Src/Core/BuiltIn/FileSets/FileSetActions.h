@@ -1,6 +1,8 @@
 // File sets: TKQFileSetDefineAction defines and scans one, the others work with its list.
 #pragma once
 
+#include <unordered_set>
+
 #include "BuiltIn/ObjectActions.h"
 #include "ProjectObjects/FileSets/FileSet.h"
 
@@ -84,6 +86,7 @@ class TKQFileSetDeleteAction : public TFileSetBaseAction {
  private:
   // These answer why something is still there; an empty text when it is gone.
   QString Delete(const QString& name);
+  bool HasGoneWithFolder(const QString& name) const;
   QString DeleteTree(const QString& folder);
   QString RemoveFolder(const QString& folder);
   void LogDeletion(const QString& text) {
@@ -92,6 +95,7 @@ class TKQFileSetDeleteAction : public TFileSetBaseAction {
 
   bool FIgnoreDeleteFailures = false, FLogEachFileDelete = false, FPurgeFolders = false;
   int FDeletedCount = 0;
+  std::unordered_set<QString> FPurgedFolders;
 };
 
 }  // namespace Tarvo
