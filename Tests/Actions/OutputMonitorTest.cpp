@@ -104,6 +104,17 @@ TEST_F(Monitored, TextIsMatchedByMode) {
   }
 }
 
+TEST_F(Monitored, ActionGoesItsWayWithoutAText) {
+  List.Variables->SetVariableValue(u"V", QString());
+  for (const QString& text : {QString(), u"%V%"_s}) {
+    for (const auto behaviour : {mbFailIfFound, mbFailIfNotFound, mbSuppress, mbTerminateIfFound}) {
+      Monitor->SetMatchString(text);
+      Monitor->SetBehaviour(behaviour);
+      EXPECT_THAT(RunWith(u"error"_s), testing::ElementsAre(u"succeeds"_s, u"Information: error"_s));
+    }
+  }
+}
+
 TEST_F(Monitored, ActionFailsWhenThePatternIsWrong) {
   Monitor->SetMatchMode(mmRegex);
   Monitor->SetMatchString(u"("_s);

@@ -28,7 +28,10 @@ void TKQActionOutputMonitor::MonitorOutput(TKQAction& action, QString& message, 
   suppress = false;
   if (!FMatches.Lock()->Error.isEmpty()) return;
   try {
-    const auto expression = GetExpression(action.ExpandExpression(FMatchString, true));
+    const QString text = action.ExpandExpression(FMatchString, true);
+    FMatches.Lock()->HasNoText = text.isEmpty();
+    if (text.isEmpty()) return;
+    const auto expression = GetExpression(text);
     if (!message.contains(u"\r\n")) return MonitorLine(action, *expression, message, tag, suppress);
 
     QString shown;
@@ -133,6 +136,7 @@ bool TKQActionOutputMonitor::GetResult(TKQAction& action, bool actionResult) {
   using enum TMonitorBehaviour;
   const TMatches matches = FMatches.Get();
   const bool isFound = matches.Count > 0;
+  const bool isMissing = !isFound && !FMatchString.isEmpty() && !matches.HasNoText;
   const QString text = u'"' + FMatchString + u'"';
   const auto end = [&](bool result, const QString& message) {
     action.SendMessage(u"Output Monitor : "_s + message, result ? TStatusTag::Success : TStatusTag::Error);
@@ -155,11 +159,11 @@ bool TKQActionOutputMonitor::GetResult(TKQAction& action, bool actionResult) {
     case mbFailIfFound:
       return isFound ? end(false, u"Failing because "_s + text + u" found."_s) : actionResult;
     case mbFailIfNotFound:
-      return isFound ? actionResult : end(false, u"Failing because "_s + text + u" not found."_s);
+      return isMissing ? end(false, u"Failing because "_s + text + u" not found."_s) : actionResult;
     case mbSucceedIfFound:
       return isFound ? end(true, u"Succeeding because "_s + text + u" found"_s) : actionResult;
     case mbSucceedIfNotFound:
-      return isFound ? actionResult : end(true, u"Succeeding because "_s + text + u" not found"_s);
+      return isMissing ? end(true, u"Succeeding because "_s + text + u" not found"_s) : actionResult;
     case mbTerminateIfFound:
       if (!isFound) return actionResult;
       if (matches.CannotTerminate)

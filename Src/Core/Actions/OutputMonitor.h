@@ -13,7 +13,7 @@ class TMatch;
 class TRegularExpression;
 
 // Watches the messages of one action for a text. By its behaviour it then decides the result of the action,
-// hides messages, terminates the action or fills a variable.
+// hides messages, terminates the action or fills a variable. Without a text it finds and misses nothing.
 class TKQActionOutputMonitor : public TSerializableObject {
  public:
   static void Describe(TClass<TKQActionOutputMonitor, TSerializableObject>& c);
@@ -44,6 +44,7 @@ class TKQActionOutputMonitor : public TSerializableObject {
     QString Output;  // for the variable
     QString Error;   // the first one; it ends the monitoring
     bool CannotTerminate = false;
+    bool HasNoText = false;  // as the variables in it are now
     QString ExpandedMatchString;
     std::shared_ptr<const TRegularExpression> Expression;
   };
