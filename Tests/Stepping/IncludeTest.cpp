@@ -62,18 +62,21 @@ TEST_F(IncludedProject, IsHandedBackToTheHostWhateverEndsIt) {
   EXPECT_FALSE(shown->GetProject()->GetRootProject()->GetIsIncluded());
 }
 
-// The type of the action has been defined by a package that is gone.
+// The type of the action has been defined by a package that is gone, or was never there.
 TEST_F(IncludedProject, OpensWithoutDefinitionsOnlyIfTheHostWantsThat) {
-  Include(u"action.userdefined"_s);
   const auto isOpened = [&] {
     Run();
     EXPECT_FALSE(Runner.GetRunResult());
     return Runner.GetResult()->Failure.Errors.contains(u"Action Definition Missing for this Action!");
   };
-  EXPECT_FALSE(isOpened());
-  for (const bool refuses : {true, false}) {
-    Application->SetKQAPDefnNotFoundProc([&](const QString&, bool& raise) { raise = refuses; });
-    EXPECT_EQ(isOpened(), !refuses);
+  for (const QString& action : {u"action.userdefined"_s, u"action.nowhere"_s}) {
+    Application->SetKQAPDefnNotFoundProc({});
+    Include(action);
+    EXPECT_FALSE(isOpened());
+    for (const bool refuses : {true, false}) {
+      Application->SetKQAPDefnNotFoundProc([&](const QString&, bool& raise) { raise = refuses; });
+      EXPECT_EQ(isOpened(), !refuses);
+    }
   }
 }
 

@@ -24,20 +24,18 @@ namespace Tarvo {
 
 namespace {
 
-// One whose class is unknown as well has been reported by the reader.
-bool IsWithoutDefinition(const TKQAction& action) {
+void CheckDefinition(const TKQAction& action, const TKQAPDefnNotFoundProc& proc) {
   const auto* const defined = dynamic_cast<const TKQBaseUserAction*>(&action);
-  return defined && !defined->GetActionDef() &&
-         TSerializationRegistry::FindClass(defined->GetSerializeAs()).ClassType;
-}
-
-void ReportWithoutDefinition(const QString& actionName, const TKQAPDefnNotFoundProc& proc) {
-  if (!proc)
-    return ReportOmission(
-        {TOmission::TKind::UnknownClass, actionName, u"Definition not found for : "_s + actionName});
-  bool raise = false;
-  proc(actionName, raise);
-  if (raise) throw EException(u"KQAP Definition not found for action: "_s + actionName);
+  if (!defined || defined->GetActionDef()) return;
+  const QString name = action.GetActionName();
+  if (proc) {
+    bool raise = false;
+    proc(name, raise);
+    if (raise) throw EException(u"KQAP Definition not found for action: "_s + name);
+  } else if (TSerializationRegistry::FindClass(defined->GetSerializeAs()).ClassType) {
+    // One whose class is unknown as well has been reported by the reader.
+    ReportOmission({TOmission::TKind::UnknownClass, name, u"Definition not found for : "_s + name});
+  }
 }
 
 std::shared_ptr<TKQProject> ReadProject(const QString& fileName, const TKQAPDefnNotFoundProc& proc) try {
@@ -48,9 +46,7 @@ std::shared_ptr<TKQProject> ReadProject(const QString& fileName, const TKQAPDefn
   mutex.Release();
   Assert(project != nullptr);
   for (const auto& list : project->GetActionLists().ToList())
-    list->VisitActions([&proc](const TKQAction& action) {
-      if (IsWithoutDefinition(action)) ReportWithoutDefinition(action.GetActionName(), proc);
-    });
+    list->VisitActions([&proc](const TKQAction& action) { CheckDefinition(action, proc); });
   project->SetFileName(fileName);
   project->SetModified(reader->GetIsModified());
   return project;
