@@ -208,8 +208,7 @@ bool TIncludeProjectAction::RunActionList(const TIncludedProject& project,
   Report(result);
   // Whoever ignores the failure of the project ignores that it has stopped the run, too.
   if (result.BuildStopped) return result.Success || !GetIgnoreFailure();
-  return result.Success &&
-         (FShareHostVariableNameSpace || TakeValues(project, *runner.GetLastTarget(), values));
+  return result.Success && TakeValues(project, *runner.GetLastTarget(), values);
 }
 
 void TIncludeProjectAction::Report(const TRunResult& result) {
@@ -226,6 +225,11 @@ bool TIncludeProjectAction::TakeValues(const TIncludedProject& project, const TT
   bool result = true;
   for (const auto& value : values.ToList()) {
     if (value->GetOutVariableName().isEmpty()) continue;
+    if (FShareHostVariableNameSpace) {
+      LogWarning(Format(u"Out variable [%s] was not set, since the projects share their variables.",
+                        value->GetOutVariableName()));
+      continue;
+    }
     const QString& name = value->GetVariableName();
     std::shared_ptr<IVariable> source = list.GetParameters()->GetParamByName(name);
     if (!source) source = project.GetVariables().ResolveVariable(name);
