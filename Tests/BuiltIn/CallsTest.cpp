@@ -103,6 +103,25 @@ TEST(Calls, AreNotRepeatedWhenTheyStopTheRun) {
   }
 }
 
+TEST(Calls, StopNothingWhenTheirFailureIsIgnored) {
+  for (const QString& result : {u"true"_s, u"false"_s}) {
+    const QString stop = ActionText(u"action.build.stop"_s, {u"buildresult = "_s + result});
+    const std::vector<QString> log = RunActions(
+        {{.Name = u"V"_s}}, ActionText(u"action.group.parallel"_s, {u"ignorefailure = true"_s}, stop) +
+                                SetVariable(u"V"_s, u"reached"_s));
+    EXPECT_THAT(log,
+                IsSupersetOf({u"  Information: Variable V set to: reached"_s, u"The run has succeeded."_s}));
+  }
+}
+
+TEST(RunActionList, SaysThatItIsTheDeepestCall) {
+  const QString block =
+      Try(Call(u"L"_s), {}, {u"errorsvariablename = E"_s}) + SetVariable(u"E"_s, u"Caught %E%"_s);
+  EXPECT_THAT(
+      RunLists({{.Name = u"E"_s}}, List(u"Default"_s, block) + List(u"L"_s, Call(u"L"_s))),
+      Contains(u"  Information: Variable E set to: Caught Error: Call stack limit has been reached!"_s));
+}
+
 TEST(RunActionList, SaysWhyNothingRuns) {
   const QString parameter = ActionText(u"target.arg"_s, {u"name = P"_s, u"paramtype = paInteger"_s});
   const struct {

@@ -25,12 +25,14 @@ TEST_F(TRunTest, RecordsEveryActionWithItsChildren) {
 
 TEST_F(TRunTest, RunsAgainAfterAFailure) {
   const auto action = Add();
+  action->SetDescription(u"Copies %NOSUCH.Value% to a folder"_s);  // the reason, perhaps
   int runs = 0;
   action->OnExecute = [&runs](TScriptedAction&) { return ++runs > 2; };
   for (const bool result : {false, false, true}) {
     EXPECT_EQ(Run().back(), 5122u);
     EXPECT_EQ(Runner.GetRunResult(), result);
     EXPECT_EQ(Runner.GetResult()->Failure.ActionID, result ? QString() : action->GetObjectID());
+    EXPECT_EQ(Runner.GetResult()->Failure.Description, result ? QString() : action->GetDescription());
   }
 }
 

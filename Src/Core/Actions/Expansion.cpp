@@ -138,10 +138,10 @@ QString TKQAction::ExpandOrFail(const QString& propertyName, const QString& valu
   return result;
 }
 
-// An error within the error report would end the run.
+// As it is written, when it holds what cannot be expanded: often the reason of the error.
 QString TKQAction::GetErrorActionDescription() const {
   try {
-    return SafeExpandExpression(GetDescription(), false);
+    return SafeExpandExpression(GetDescription(), true);
   } catch (const std::exception&) {
     return GetDescription();
   }

@@ -40,8 +40,9 @@ TRunResult TTargetRunner::Run(const TActionPtr& first) {
   std::exception_ptr error;
   try {
     if (FSettings.CallDepth > DeepestCall) {
-      SendTargetMessage(u"Error: Call stack limit has been reached!"_s, TStatusTag::Error);
-      FResult.Success = false;
+      const QString message = u"Error: Call stack limit has been reached!"_s;
+      SendTargetMessage(message, TStatusTag::Error);
+      FResult = {.Success = false, .Failure = {.Errors = message}};
     } else {
       Walk(first);
     }
@@ -146,7 +147,7 @@ void TTargetRunner::SetOutcome(TStep& step) {
   TKQAction& action = *step.Action;
   const bool ignores = action.GetIgnoreFailure();
   step.Stop = FSettings.Run->TakeStopByCall();
-  if (ignores && IsOfType(step.Action, TKQActionType::atIncludeProjectAction)) step.Stop.reset();
+  if (ignores) step.Stop.reset();  // whoever ignores the failure of what was called ignores its stop, too
   if (IsOfType(step.Action, TKQActionType::atStopAction))
     step.Stop = TRunResult{.Success = step.HasSucceeded, .Failure = FailureOf(action)};
   step.GoesOn = (step.Stop ? step.Stop->Success : step.HasSucceeded) || ignores;
