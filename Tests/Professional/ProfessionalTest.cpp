@@ -80,19 +80,44 @@ TEST_F(FileDependency, RemembersItsLastRun) {
   EXPECT_EQ(std::ranges::count(log, u"    Delay 1ms"_s), 1);
 }
 
+QString List(const QString& name, const QString& actions) {
+  return ActionText(u"target"_s, {u"name = "_s + name, u"targetid = "_s + name},
+                    ActionText(u"rootaction"_s, {}, actions));
+}
+
+// What ends the children, and how often two runs in a row start them for one file.
+TEST_F(FileDependency, ForgetsRunsThatHaveFailed) {
+  Write(u"a"_s, "", 0);
+  const QString raise = ActionText(u"action.raise"_s, {u"exceptionmessage = x"_s});
+  const QString caught = ActionText(u"action.catch"_s) + ActionText(u"action.end"_s);
+  const QString finished = ActionText(u"action.finally"_s) + ActionText(u"action.end"_s);
+  const std::pair<QString, int> cases[] = {
+      {raise, 2},
+      {ActionText(u"action.try"_s, {}, raise) + finished, 2},
+      {ActionText(u"action.try"_s, {}, raise) + caught, 1},
+      {ActionText(u"action.variable.set"_s, {u"variablename = NOSUCH"_s, u"ignorefailure = true"_s}), 1},
+      {ActionText(u"action.actionlist.exit"_s), 1}};
+  for (const auto& [last, runs] : cases) {
+    const QString check = ActionText(u"action.file.dependency"_s, {Quoted(u"filenames"_s, File(u"a"_s))},
+                                     ActionText(u"action.delay"_s, {u"delay = 1"_s}) + last);
+    const QString call =
+        ActionText(u"action.try"_s, {}, ActionText(u"action.target.execute"_s, {u"actionlistid = L"_s})) +
+        caught;
+    const auto log =
+        RunProject({}, ActionText(u"project"_s, {}, List(u"Default"_s, call + call) + List(u"L"_s, check)));
+    EXPECT_EQ(std::ranges::count(log, u"      Delay 1ms"_s), runs) << last.toStdString();
+  }
+}
+
 // Each group runs a copy of the list.
 TEST_F(FileDependency, RemembersItsLastRunInACalledList) {
   Write(u"a"_s, "", 0);
-  const auto list = [](const QString& name, const QString& actions) {
-    return ActionText(u"target"_s, {u"name = "_s + name, u"targetid = "_s + name},
-                      ActionText(u"rootaction"_s, {}, actions));
-  };
   const QString group = ActionText(u"action.group.parallel"_s, {},
                                    ActionText(u"action.target.execute"_s, {u"actionlistid = L"_s}));
   const QString check = ActionText(u"action.file.dependency"_s, {Quoted(u"filenames"_s, File(u"a"_s))},
                                    ActionText(u"action.delay"_s, {u"delay = 1"_s}));
   const auto log =
-      RunProject({}, ActionText(u"project"_s, {}, list(u"Default"_s, group + group) + list(u"L"_s, check)));
+      RunProject({}, ActionText(u"project"_s, {}, List(u"Default"_s, group + group) + List(u"L"_s, check)));
   EXPECT_EQ(std::ranges::count(log, u"      Delay 1ms"_s), 1);
 }
 

@@ -33,6 +33,13 @@ class IKQExitLoopAction {
   virtual std::shared_ptr<TKQAction> GetLoopAction() const = 0;  // the nearest loop around it, or none
 };
 
+// Learns how the run has left its children: they have failed when an error or a failing stop led it away.
+class IKQActionFollowsChildren {
+ public:
+  virtual ~IKQActionFollowsChildren() = default;
+  virtual void LeaveChildren(bool haveFailed) = 0;
+};
+
 // Decisions.
 
 // The outcome, for an Else that follows.

@@ -120,10 +120,11 @@ TDestination TKQActionExceptionBlockStack::Leave(TDeparture departure) {
     if (leavesLoop && !FFrames.back().Try->IsUnder(*departure.Loop)) break;
     if (const auto next = FFrames.back().Handle(departure)) {
       FHasCaughtException |= next->GetActionType() == TKQActionType::atCatchAction;
-      return {next, {}};
+      return {next, {}, departure.IsFailure()};
     }
   }
-  if (!leavesLoop) return {nullptr, std::move(departure)};
+  const bool isFailure = departure.IsFailure();
+  if (!leavesLoop) return {nullptr, std::move(departure), isFailure};
   departure.Loop->ResetChildrenAtRuntime(true);
   return {departure.Next, std::move(departure)};
 }

@@ -32,12 +32,15 @@ struct TDeparture {
   bool Result = true;                         // of the run that is stopped
   std::shared_ptr<TKQAction> Loop = nullptr;  // that is left
   std::shared_ptr<TKQAction> Next = nullptr;  // behind that loop
+
+  bool IsFailure() const { return Kind == TKind::Exception || !Result; }
 };
 
 // Where a departure leads.
 struct TDestination {
   std::shared_ptr<TKQAction> Next;      // none: the action list ends
   std::optional<TDeparture> Departure;  // set when it has left the action list
+  bool IsFailure = false;               // has led there
 };
 
 enum class TKQExceptionBlockType { ebTry, ebCatch, ebFinally };

@@ -79,13 +79,14 @@ void TTargetRunner::Walk(TActionPtr next) {
 bool TTargetRunner::IsStopped() {
   if (!FSettings.Run->IsStopped()) return false;
   FResult.Success = false;
-  FResult.BuildStopped = FResult.Interrupted = true;
+  FResult.BuildStopped = FResult.Interrupted = FIsFailing = true;
   return true;
 }
 
 TTargetRunner::TActionPtr TTargetRunner::StepAction(const TActionPtr& action) {
   LeaveActionsFor(action);
   FCallStack.push_back(action);
+  FIsFailing = false;
   FBlocks.StartAction(action);
   TStep step{action};
 
@@ -216,6 +217,7 @@ TTargetRunner::TActionPtr TTargetRunner::SelectNextAction(TStep& step) {
 }
 
 TTargetRunner::TActionPtr TTargetRunner::GoTo(const TDestination& destination) {
+  FIsFailing = destination.IsFailure;
   if (!destination.Next && destination.Departure) {
     const TDeparture& departure = *destination.Departure;
     FResult.BuildStopped = departure.Kind == TDeparture::TKind::StopRun;
@@ -229,13 +231,18 @@ TTargetRunner::TActionPtr TTargetRunner::GoTo(const TDestination& destination) {
 TTargetRunner::TActionPtr TTargetRunner::Fail(const TKQAction& action) {
   FResult.Success = false;
   FResult.Failure = FailureOf(action);
+  FIsFailing = true;
   return nullptr;
 }
 
 // Leaves the actions that the next one is not in.
 void TTargetRunner::LeaveActionsFor(const TActionPtr& next) {
   while (!FCallStack.empty() && !(next && next->GetParent() == FCallStack.back())) {
-    SendActionChildrenDoneMessage(*FCallStack.back());
+    TKQAction& left = *FCallStack.back();
+    SendActionChildrenDoneMessage(left);
+    auto* const follows =
+        left.GetHasChildActions() ? dynamic_cast<IKQActionFollowsChildren*>(&left) : nullptr;
+    if (follows) follows->LeaveChildren(FIsFailing);
     FCallStack.pop_back();
   }
 }

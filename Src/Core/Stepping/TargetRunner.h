@@ -135,6 +135,7 @@ class TTargetRunner : public IKQActionContext, public std::enable_shared_from_th
   std::vector<TActionPtr> FCallStack;  // the action and those around it, without the root
   TRunResult FResult;
   TEnded FEnded;
+  bool FIsFailing = false;  // a failure leads away from the action
 };
 
 }  // namespace Tarvo

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include <QFileInfo>
-#include <QScopeGuard>
 
 #include "Project/Interfaces.h"
 #include "ProjectObjects/FileSets/FileFinder.h"
@@ -22,7 +21,12 @@ class EFileNotFoundException : public EException {
   using EException::EException;
 };
 
-const QString LastRun = u"LastRun"_s;
+const QString LastRun = u"LastRun"_s, LastRunUTC = u"LastRunUTC"_s;
+
+// Invalid when there is no such file.
+QDateTime GetFileTime(const QString& path) { return QFileInfo(ToHostPath(path)).lastModified(); }
+
+QString ToText(const QDateTime& moment) { return DateTimeToText(TDateTime::FromQt(moment.toLocalTime())); }
 
 // A long search ends with the run.
 void CheckStop(const TKQAction& action) {
@@ -56,29 +60,43 @@ void TFileDependencyAction::SetStaticDate(TDateTime date) {
   FStaticDate = std::isnan(date.Days) ? TDateTime() : date;
 }
 
-// Older projects have the number in the form of some locale.
-TDateTime TFileDependencyAction::GetLastRunDateTime() const {
+// Older projects have only the local time, as a number in the form of some locale. A run in the future was
+// dated by a wrong clock.
+QDateTime TFileDependencyAction::GetLastRun() const {
   const auto project = GetProject();
-  if (!project) return NeverRun;
-  QString text = project->GetProjectInfo()->ActionRetrieveValue(GetOriginalActionID(), LastRun);
+  if (!project) return NeverRun.ToQt();
+  const auto read = [&](const QString& name) {
+    return project->GetProjectInfo()->ActionRetrieveValue(GetOriginalActionID(), name);
+  };
   double days = 0;
-  return TryTextToNumber(text.replace(u',', u'.'), days) ? TDateTime{days} : NeverRun;
+  if (!TryTextToNumber(read(LastRun).replace(u',', u'.'), days)) return NeverRun.ToQt();
+  const QDateTime exact = QDateTime::fromString(read(LastRunUTC), Qt::ISODateWithMs);
+  const QDateTime moment = exact.isValid() ? exact : TDateTime{days}.ToQt();
+  return moment <= QDateTime::currentDateTimeUtc() ? moment : NeverRun.ToQt();
+}
+
+void TFileDependencyAction::SetLastRun(const QDateTime& moment) {
+  const auto project = GetProject();
+  if (!project) return;
+  const auto write = [&](const QString& name, const QString& value) {
+    project->GetProjectInfo()->ActionPersistValue(GetOriginalActionID(), name, value);
+  };
+  write(LastRun, NumberToText(TDateTime::FromQt(moment.toLocalTime()).Days));
+  write(LastRunUTC, moment.toUTC().toString(Qt::ISODateWithMs));
+}
+
+TDateTime TFileDependencyAction::GetLastRunDateTime() const {
+  return TDateTime::FromQt(GetLastRun().toLocalTime());
 }
 
 void TFileDependencyAction::SetLastRunDateTime(TDateTime moment) {
-  const auto project = GetProject();
-  if (project && moment != GetLastRunDateTime())
-    project->GetProjectInfo()->ActionPersistValue(GetOriginalActionID(), LastRun, NumberToText(moment.Days));
+  if (moment != GetLastRunDateTime()) SetLastRun(moment.ToQt());
 }
 
 // The run.
 
 bool TFileDependencyAction::Execute() {
-  // What changes while the files are looked at counts next time, and everything does after a stop.
-  const TDateTime start = TDateTime::Now();
-  const auto end = qScopeGuard([&] {
-    if (FMatchMode == TDateMatchMode::dmLastRun && !IsStopSignalled()) SetLastRunDateTime(start);
-  });
+  FStart = QDateTime::currentDateTimeUtc();  // what changes while the files are looked at counts next time
   FFilesHaveChanged = false;
   if (FAllowOverride) {
     const auto overrides = AskOverrideVariable();
@@ -95,6 +113,16 @@ bool TFileDependencyAction::Execute() {
     }
   });
   return FFilesHaveChanged || !FFail;
+}
+
+void TFileDependencyAction::AfterExecute(bool result) {
+  if (!result) FStart = {};
+  if (!GetHasChildActions()) LeaveChildren(false);
+}
+
+void TFileDependencyAction::LeaveChildren(bool haveFailed) {
+  const QDateTime start = std::exchange(FStart, {});
+  if (start.isValid() && !haveFailed && FMatchMode == TDateMatchMode::dmLastRun) SetLastRun(start);
 }
 
 std::optional<bool> TFileDependencyAction::AskOverrideVariable() {
@@ -129,11 +157,12 @@ bool TFileDependencyAction::FilesHaveChanged() {
     throw EException(u"Failing because some files could not be found."_s);
   if (files.empty()) throw EException(u"No files were found."_s);
 
-  const TDateTime reference = MatchDateTime();
+  const QDateTime reference = MatchDateTime();
   bool isAnyNewer = false;
   for (const QString& file : files) {
     CheckStop(*this);
-    if (TFileInfo::GetFileDateTime(file) <= reference) continue;
+    const QDateTime moment = GetFileTime(file);
+    if (!moment.isValid() || moment <= reference) continue;
     isAnyNewer = true;
     if (!FLogMatches) break;
     LogSuccess(Format(u"File %s is newer than dependency.", file));
@@ -145,22 +174,21 @@ bool TFileDependencyAction::FilesHaveChanged() {
   return isAnyNewer;
 }
 
-TDateTime TFileDependencyAction::MatchDateTime() {
-  TDateTime reference;
+QDateTime TFileDependencyAction::MatchDateTime() {
+  QDateTime reference;
   if (FMatchMode == TDateMatchMode::dmStatic) {
-    reference = FStaticDate;
-    LogInfo(u"Using static comparison timestamp : "_s + DateTimeToText(reference));
+    reference = FStaticDate.ToQt();
+    LogInfo(u"Using static comparison timestamp : "_s + ToText(reference));
   } else if (FMatchMode == TDateMatchMode::dmLastRun) {
-    reference = GetLastRunDateTime();
-    LogInfo(u"Comparing file dates to last run : "_s + DateTimeToText(reference));
+    reference = GetLastRun();
+    LogInfo(u"Comparing file dates to last run : "_s + ToText(reference));
   } else {
     reference = FileFolderDateTime();
   }
-  if (FAllowTolerance) reference.Days += FToleranceLength / 1440.0;
-  return reference;
+  return FAllowTolerance ? reference.addSecs(60 * qint64(FToleranceLength)) : reference;
 }
 
-TDateTime TFileDependencyAction::FileFolderDateTime() {
+QDateTime TFileDependencyAction::FileFolderDateTime() {
   QString path;
   if (!TryExpandExpression(u"Filespec for dependency"_s, FDateFileFolderPath, path, true))
     throw EException(
@@ -170,17 +198,17 @@ TDateTime TFileDependencyAction::FileFolderDateTime() {
   if (files.empty()) throw EFileNotFoundException(Format(u"No files were found to match %s.", path));
 
   const bool wantsNewest = FMatchMode == TDateMatchMode::dmFileFolderNewest;
-  TDateTime best;
+  QDateTime best;
   QString name;
   for (const QString& file : files) {
     CheckStop(*this);
-    const TDateTime moment = TFileInfo::GetFileDateTime(file);
-    if (moment.Days == 0 || (best.Days != 0 && (wantsNewest ? moment <= best : moment >= best))) continue;
+    const QDateTime moment = GetFileTime(file);
+    if (!moment.isValid() || (best.isValid() && (wantsNewest ? moment <= best : moment >= best))) continue;
     best = moment;
     name = file;
   }
   LogInfo((wantsNewest ? u"Newest comparison file found : "_s : u"Oldest comparison file found : "_s) + name);
-  LogInfo(u"File comparison date : "_s + DateTimeToText(best));
+  LogInfo(u"File comparison date : "_s + ToText(best));
   return best;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Actions/Base.h"
+#include "Actions/Facets.h"
 #include "Utils/DateTime.h"
 
 namespace Tarvo {
@@ -9,29 +10,34 @@ namespace Tarvo {
 enum class TDateMatchMode { dmStatic, dmLastRun, dmFileFolderNewest, dmFileFolderOldest };
 
 // Runs its children only when one of the listed files is newer than a moment, such as that of its own last
-// run.
-class TFileDependencyAction : public TKQAction {
+// run. A run in which it or its children have failed does not count.
+class TFileDependencyAction : public TKQAction, public IKQActionFollowsChildren {
  public:
   static void Describe(TClass<TFileDependencyAction, TKQAction>& c);
   TFileDependencyAction() : FStaticDate(TDateTime::Now()) {}
 
-  // Kept with the project. Before the first run it is the beginning of 2005.
+  // Kept with the project, in local time. Before the first run it is the beginning of 2005.
   TDateTime GetLastRunDateTime() const;
   void SetLastRunDateTime(TDateTime moment);
   static constexpr TDateTime NeverRun = {38353};
 
+  void LeaveChildren(bool haveFailed) override;
+
  protected:
   bool Execute() override;
+  void AfterExecute(bool result) override;
   void GetNextActionSource(TKQNextActionSourceState state, TKQNextAction& next) override;
 
  private:
   std::optional<bool> AskOverrideVariable();  // none: it has no such value
   bool FilesHaveChanged();
-  TDateTime MatchDateTime();
-  TDateTime FileFolderDateTime();
+  QDateTime MatchDateTime();
+  QDateTime FileFolderDateTime();
   // The files that the lines name: files, folders and masks. Tells which of them do not exist.
   TStringList ExpandPathNames(const QString& lines, bool recurse, bool& isMissing);
 
+  QDateTime GetLastRun() const;
+  void SetLastRun(const QDateTime& moment);
   void SetStaticDate(TDateTime date);
 
   QString FFileNames, FDateFileFolderPath, FOverrideVariable;
@@ -42,6 +48,7 @@ class TFileDependencyAction : public TKQAction {
   TDateTime FStaticDate;
   int FToleranceLength = 1;  // in minutes
 
+  QDateTime FStart;                // of this run, until it is kept
   bool FFilesHaveChanged = false;  // in this run
 };
 
