@@ -8,7 +8,7 @@ function(run)
 endfunction()
 
 run(${CMAKE_COMMAND} --install ${BUILD} --prefix ${HOME}/Tarvo)
-run(${CMAKE_COMMAND} -S ${SOURCE}/Examples/PlugIn -B ${HOME}/Greet -DCMAKE_PREFIX_PATH=${HOME}/Tarvo
+run(${CMAKE_COMMAND} -G Ninja -S ${SOURCE}/Examples/PlugIn -B ${HOME}/Greet -DCMAKE_PREFIX_PATH=${HOME}/Tarvo
     -DCMAKE_CXX_COMPILER_LAUNCHER=${LAUNCHER})
 run(${CMAKE_COMMAND} --build ${HOME}/Greet)
 
