@@ -84,6 +84,22 @@ TEST_F(UserActions, RunLikeBuiltInOnes) {
       ElementsAre(u"Flaky!"_s, u"  Warning: Retrying action (1 of 3)..."_s, u"The run has failed."_s));
 }
 
+TEST_F(UserActions, AreFoundByTheirStoredNameWhereItIsTheOnlyOne) {
+  const QString text = ActionText(u"action.mytwin"_s, {u"as.loud = True"_s});
+  TKQUserActionPackageDef package(u"Test"_s);
+  TKQUserActionDef& action = Add(package, u"Twin"_s);
+  AddProperty(action, u"Loud"_s, ptBoolean);
+  SetScript(action, u"OnExecute", u"return Context.Loud;"_s);
+  Load(package);
+  EXPECT_THAT(RunActions({}, text), ElementsAre(u"Twin"_s, u"The run has succeeded."_s));
+
+  Add(package, u"Other"_s).SerializeAs = u"action.mytwin"_s;
+  Load(package);
+  testing::internal::CaptureStderr();
+  EXPECT_EQ(RunActions({}, text).back(), u"The run has failed."_s);
+  EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("Definition not found"));
+}
+
 TEST_F(UserActions, GiveScriptsAContext) {
   TKQUserActionPackageDef package(u"Test"_s);
   package.SetCommonScript(u"JavaScript"_s, u"function ofPackage() { return 'package'; }"_s);

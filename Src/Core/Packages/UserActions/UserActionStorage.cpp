@@ -1,3 +1,4 @@
+#include "Packages/Service.h"
 #include "Packages/UserActions/BaseUserAction.h"
 #include "Serialization/ObjectReader.h"
 #include "Serialization/Registry.h"
@@ -43,6 +44,10 @@ QString TKQBaseUserAction::GetSerializeAs() const {
 }
 
 void TKQBaseUserAction::Loaded() {
+  if (GetActionTypeID().isEmpty()) {  // as in projects that people write
+    const QString id = CustomActionServices().FindActionTypeID(FStoredName);
+    if (!id.isEmpty()) SetActionTypeID(id);
+  }
   if (FDefinition) {
     ApplyKeptValues();
   } else {
