@@ -2,8 +2,8 @@
 //
 //   RunProject FILE
 //
-// It has the plug-ins that stand beside it and the action packages in the folder ActionDefs there, but for
-// those that the user has disabled.
+// It has the plug-ins and the package Examples.pkg that stand beside it, and the action packages in the
+// folder ActionDefs there, but for those that the user has disabled.
 #include <csignal>
 #include <cstdio>
 #include <thread>
@@ -12,6 +12,8 @@
 #include <QFileInfo>
 #include <QScopeGuard>
 
+#include "Actions/MetricsRegistry.h"
+#include "BuiltIn/Register.h"
 #include "CommandLine/Options.h"
 #include "Init/Init.h"
 #include "Messaging/Dispatchers.h"
@@ -138,11 +140,19 @@ void LoadPlugIns() {
       ReportPackage(TPackageErrorReason::erLoadingError, name, CurrentExceptionMessage());
     }
   }
+  // Types that a plug-in registers only for hosts that want them.
+  for (const TPackage& package : loader.GetKnownPackages())
+    if (const auto registerMore =
+            package.Module ? Platform::FindInModule(package.Module, "RegisterOtherTools") : nullptr)
+      registerMore();
 }
 
 void LoadActionPackages() {
   CustomActionServices().SetPackageErrorCallback(ReportPackage);
   CustomActionServices().LoadPackages(u"ActionDefs"_s);
+  // By its path: what the folder has is entered in the list of packages of this machine.
+  const QString examples = TPathUtils::GetAppPath() + u"Examples.pkg"_s;
+  if (QFileInfo::exists(examples)) CustomActionServices().LoadPackages({}, false, examples);
 }
 
 // Without .NET, everything runs but the action types that need it. Answers why there is none.
@@ -219,6 +229,8 @@ int main(int, char** argv) {
   RefuseIncompleteProjects();
   int code = BuildFailed;
   try {
+    RegisterMetrics();
+    RegisterMetricsActions();
     const QString dotNetError = PrepareDotNet();
     LoadPlugIns();
     LoadActionPackages();
