@@ -109,6 +109,17 @@ TEST_F(FileDependency, ForgetsRunsThatHaveFailed) {
   }
 }
 
+TEST_F(FileDependency, SaysThatItsLastRunCannotBeFoundWithoutAnID) {
+  const auto readingOf = [](const QStringList& properties) {
+    testing::internal::CaptureStderr();
+    RunActions({}, ActionText(u"action.file.dependency"_s, properties));
+    return testing::internal::GetCapturedStderr();
+  };
+  EXPECT_THAT(readingOf({}), testing::HasSubstr("needs an id"));
+  EXPECT_EQ(readingOf({u"id = sources"_s}), "");
+  EXPECT_EQ(readingOf({u"matchmode = dmStatic"_s}), "");
+}
+
 // Each group runs a copy of the list.
 TEST_F(FileDependency, RemembersItsLastRunInACalledList) {
   Write(u"a"_s, "", 0);

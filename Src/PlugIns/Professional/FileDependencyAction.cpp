@@ -39,6 +39,7 @@ void TFileDependencyAction::Describe(TClass<TFileDependencyAction, TKQAction>& c
   using T = TFileDependencyAction;
   c.StoredAs("action.file.dependency")
       .Title("File Dependency")
+      .Help("Runs the actions in it if files have changed since its last run, or since another date.")
       .HelpPage("Plugins\\FileDependency.html", 5540);
   c.Property("FileNames", &T::FFileNames);
   c.Property("Fail", &T::FFail).Default(false);
@@ -58,6 +59,19 @@ void TFileDependencyAction::Describe(TClass<TFileDependencyAction, TKQAction>& c
 
 void TFileDependencyAction::SetStaticDate(TDateTime date) {
   FStaticDate = std::isnan(date.Days) ? TDateTime() : date;
+}
+
+void TFileDependencyAction::SetObjectID(const QString& id) {
+  TKQAction::SetObjectID(id);
+  FHasGivenID = true;
+}
+
+void TFileDependencyAction::Loaded() {
+  TKQAction::Loaded();
+  if (FHasGivenID || FMatchMode != TDateMatchMode::dmLastRun) return;
+  ReportOmission({TOmission::TKind::Value, u"ID"_s,
+                  Format(u"\"%s\" needs an id to find its last run again. Any word will do: id = sources",
+                         GetDescription())});
 }
 
 // Older projects have only the local time, as a number in the form of some locale. A run in the future was

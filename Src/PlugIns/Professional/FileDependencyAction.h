@@ -22,6 +22,8 @@ class TFileDependencyAction : public TKQAction, public IKQActionFollowsChildren 
   static constexpr TDateTime NeverRun = {38353};
 
   void LeaveChildren(bool haveFailed) override;
+  void SetObjectID(const QString& id) override;
+  void Loaded() override;
 
  protected:
   bool Execute() override;
@@ -50,6 +52,7 @@ class TFileDependencyAction : public TKQAction, public IKQActionFollowsChildren 
 
   QDateTime FStart;                // of this run, until it is kept
   bool FFilesHaveChanged = false;  // in this run
+  bool FHasGivenID = false;        // else it has another one whenever the project is loaded
 };
 
 }  // namespace Tarvo
