@@ -9,7 +9,10 @@ void TCustomCommentAction::Describe(TClass<TCustomCommentAction, TKQAction>& c) 
 }
 
 void TCommentAction::Describe(TClass<TCommentAction, TCustomCommentAction>& c) {
-  c.StoredAs("action.comment").Title("Comment").HelpPage("Comment.html", 1580);
+  c.StoredAs("action.comment")
+      .Title("Comment")
+      .Help("Says something to whoever reads the project, and does nothing.")
+      .HelpPage("Comment.html", 1580);
   c.Property("ActionTextColor", &TCommentAction::GetActionTextColor, &TCommentAction::SetActionTextColor)
       .Default(0x808000)
       .Forced();

@@ -8,7 +8,7 @@
 namespace Tarvo {
 
 void TKQDelayAction::Describe(TClass<TKQDelayAction, TKQAction>& c) {
-  c.StoredAs("action.delay").Title("Delay").HelpPage("Delay.html", 2930);
+  c.StoredAs("action.delay").Title("Delay").Help("Waits for some time.").HelpPage("Delay.html", 2930);
   c.Property("Delay", &TKQDelayAction::FDelay).Help("The period in ms to wait");
 }
 

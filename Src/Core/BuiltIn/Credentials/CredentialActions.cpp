@@ -26,12 +26,19 @@ bool CheckGiven(TKQActionValidationError& errors,
 
 void TWindowsCredentialWriteAction::Describe(TClass<TWindowsCredentialWriteAction, TKQAction>& c) {
   using T = TWindowsCredentialWriteAction;
-  c.StoredAs("action.windows.cred.write").Title("Windows Cred Manager Write").HelpPage("", 50100);
-  c.Property("Application", &T::FApplication);
-  c.Property("UserName", &T::FUserName);
-  c.Property("Secret", &T::FSecret).Encrypted().Secret();
-  c.Property("CredentialType", &T::FCredentialType).Default(TWinCredentialType::Generic);
-  c.Property("Persistence", &T::FPersistence).Default(TWinCredentialPersistence::LocalMachine);
+  c.StoredAs("action.windows.cred.write")
+      .Title("Windows Cred Manager Write")
+      .Help("Keeps a user name and a password in the credential store.")
+      .HelpPage("", 50100);
+  c.Property("Application", &T::FApplication).Help("The name of the entry");
+  c.Property("UserName", &T::FUserName).Help("The user name");
+  c.Property("Secret", &T::FSecret).Encrypted().Secret().Help("The password");
+  c.Property("CredentialType", &T::FCredentialType)
+      .Default(TWinCredentialType::Generic)
+      .Help("The kind of the entry");
+  c.Property("Persistence", &T::FPersistence)
+      .Default(TWinCredentialPersistence::LocalMachine)
+      .Help("How long the entry is kept");
 }
 
 bool TWindowsCredentialWriteAction::Validate(TKQActionValidationError& errors) {
@@ -56,11 +63,20 @@ bool TWindowsCredentialWriteAction::Execute() {
 
 void TWindowsCredentialReadAction::Describe(TClass<TWindowsCredentialReadAction, TKQAction>& c) {
   using T = TWindowsCredentialReadAction;
-  c.StoredAs("action.windows.cred.read").Title("Windows Cred Manager Read").HelpPage("", 50101);
-  c.Property("Application", &T::FApplication);
-  c.Property("UserNameVariable", &T::FUserNameVariable).OfType("TVariableName");
-  c.Property("SecretVariable", &T::FSecretVariable).OfType("TVariableName");
-  c.Property("CredentialType", &T::FCredentialType).Default(TWinCredentialType::Generic);
+  c.StoredAs("action.windows.cred.read")
+      .Title("Windows Cred Manager Read")
+      .Help("Reads a user name and a password from the credential store.")
+      .HelpPage("", 50101);
+  c.Property("Application", &T::FApplication).Help("The name of the entry");
+  c.Property("UserNameVariable", &T::FUserNameVariable)
+      .OfType("TVariableName")
+      .Help("The variable that gets the user name");
+  c.Property("SecretVariable", &T::FSecretVariable)
+      .OfType("TVariableName")
+      .Help("The variable that gets the password");
+  c.Property("CredentialType", &T::FCredentialType)
+      .Default(TWinCredentialType::Generic)
+      .Help("The kind of the entry");
 }
 
 bool TWindowsCredentialReadAction::Validate(TKQActionValidationError& errors) {
@@ -92,9 +108,14 @@ bool TWindowsCredentialReadAction::Execute() {
 
 void TWindowsCredentialDeleteAction::Describe(TClass<TWindowsCredentialDeleteAction, TKQAction>& c) {
   using T = TWindowsCredentialDeleteAction;
-  c.StoredAs("action.windows.cred.delete").Title("Windows Cred Manager Delete").HelpPage("", 50102);
-  c.Property("Application", &T::FApplication);
-  c.Property("CredentialType", &T::FCredentialType).Default(TWinCredentialType::Generic);
+  c.StoredAs("action.windows.cred.delete")
+      .Title("Windows Cred Manager Delete")
+      .Help("Removes an entry of the credential store.")
+      .HelpPage("", 50102);
+  c.Property("Application", &T::FApplication).Help("The name of the entry");
+  c.Property("CredentialType", &T::FCredentialType)
+      .Default(TWinCredentialType::Generic)
+      .Help("The kind of the entry");
 }
 
 bool TWindowsCredentialDeleteAction::Validate(TKQActionValidationError& errors) {

@@ -33,7 +33,10 @@ QString DeleteFile(const QString& path) {
 
 void TKQFileSetDefineAction::Describe(TClass<TKQFileSetDefineAction, TKQAction>& c) {
   using T = TKQFileSetDefineAction;
-  c.StoredAs("action.fileset.define").Title("FileSet define").HelpPage(Help, 6230);
+  c.StoredAs("action.fileset.define")
+      .Title("FileSet define")
+      .Help("Finds the files that the file set in it describes, so that others can use them.")
+      .HelpPage(Help, 6230);
   c.Property("FileSetName", &T::GetObjectName, &T::SetObjectName)
       .Caption("FileSet Name")
       .Help("The name of the FileSet.  Use this name in other actions that refer to the FileSet");
@@ -45,7 +48,9 @@ void TKQFileSetDefineAction::Describe(TClass<TKQFileSetDefineAction, TKQAction>&
   c.Property("BaseDirectory", &T::GetBaseDirectory, &T::SetBaseDirectory)
       .NotStored()
       .Caption("Base Directory");
-  c.Property("IncludeDateSizeInLog", &T::FIncludeDateSizeInLog).Default(true);
+  c.Property("IncludeDateSizeInLog", &T::FIncludeDateSizeInLog)
+      .Default(true)
+      .Help("Write the date and the size of each file to the log");
   c.Property("FileSet", &T::GetFileSetForScripts).NotShown();
 }
 
@@ -157,13 +162,24 @@ bool TFileSetBaseAction::Execute() {
 
 void TKQFileSetToVariableAction::Describe(TClass<TKQFileSetToVariableAction, TFileSetBaseAction>& c) {
   using T = TKQFileSetToVariableAction;
-  c.StoredAs("action.fileset.tovariable").Title("FileSet to Variable").HelpPage(Help, 6240);
-  c.Property("KQVariable", &T::FKQVariable).OfType("TVariableName");
-  c.Property("QuoteType", &T::FQuoteType).Default(TFileSetQuoteType::qtDouble);
-  c.Property("UseDefaultQuote", &T::FUseDefaultQuote).Default(false);
-  c.Property("SeparatorType", &T::FSeparatorType).Default(TFileSetSepType::spCRLF);
-  c.Property("SeparatorChar", &T::FSeparatorChar);
-  c.Property("UseDefaultSeparator", &T::FUseDefaultSeparator).Default(false);
+  c.StoredAs("action.fileset.tovariable")
+      .Title("FileSet to Variable")
+      .Help("Writes the names of the files in a file set to a variable.")
+      .HelpPage(Help, 6240);
+  c.Property("KQVariable", &T::FKQVariable).OfType("TVariableName").Help("The variable that gets the names");
+  c.Property("QuoteType", &T::FQuoteType)
+      .Default(TFileSetQuoteType::qtDouble)
+      .Help("The quotes around each name");
+  c.Property("UseDefaultQuote", &T::FUseDefaultQuote)
+      .Default(false)
+      .Help("Take the quotes that the file set names");
+  c.Property("SeparatorType", &T::FSeparatorType)
+      .Default(TFileSetSepType::spCRLF)
+      .Help("What stands between two names");
+  c.Property("SeparatorChar", &T::FSeparatorChar).Help("The text between two names, for spOther");
+  c.Property("UseDefaultSeparator", &T::FUseDefaultSeparator)
+      .Default(false)
+      .Help("Take the separator that the file set names");
 }
 
 QString TKQFileSetToVariableAction::GetFormattedDescription() const {
@@ -187,7 +203,10 @@ bool TKQFileSetToVariableAction::DoFileSetOperation(TKQFileSetObject& fileSet) {
 // Log and Refresh
 
 void TKQFileSetLogFilesAction::Describe(TClass<TKQFileSetLogFilesAction, TFileSetBaseAction>& c) {
-  c.StoredAs("action.fileset.logfiles").Title("FileSet log files").HelpPage(Help, 6250);
+  c.StoredAs("action.fileset.logfiles")
+      .Title("FileSet log files")
+      .Help("Writes the names of the files in a file set to the log.")
+      .HelpPage(Help, 6250);
 }
 
 bool TKQFileSetLogFilesAction::DoFileSetOperation(TKQFileSetObject& fileSet) {
@@ -200,7 +219,10 @@ bool TKQFileSetLogFilesAction::DoFileSetOperation(TKQFileSetObject& fileSet) {
 }
 
 void TKQFileSetRefreshAction::Describe(TClass<TKQFileSetRefreshAction, TFileSetBaseAction>& c) {
-  c.StoredAs("action.fileset.refresh").Title("FileSet Refresh").HelpPage(Help, 6260);
+  c.StoredAs("action.fileset.refresh")
+      .Title("FileSet Refresh")
+      .Help("Looks for the files of a file set again.")
+      .HelpPage(Help, 6260);
 }
 
 bool TKQFileSetRefreshAction::DoFileSetOperation(TKQFileSetObject& fileSet) {
@@ -214,7 +236,10 @@ bool TKQFileSetRefreshAction::DoFileSetOperation(TKQFileSetObject& fileSet) {
 
 void TKQFileSetDeleteAction::Describe(TClass<TKQFileSetDeleteAction, TFileSetBaseAction>& c) {
   using T = TKQFileSetDeleteAction;
-  c.StoredAs("action.fileset.deletefiles").Title("FileSet Delete Files").HelpPage(Help, 7570);
+  c.StoredAs("action.fileset.deletefiles")
+      .Title("FileSet Delete Files")
+      .Help("Deletes the files of a file set.")
+      .HelpPage(Help, 7570);
   c.Property("IgnoreDeleteFailures", &T::FIgnoreDeleteFailures)
       .Default(false)
       .Caption("Ignore delete failures")
@@ -223,7 +248,9 @@ void TKQFileSetDeleteAction::Describe(TClass<TKQFileSetDeleteAction, TFileSetBas
       .Default(false)
       .Caption("Log each file deleted")
       .Help("Write the filename to the log for each file as it's being deleted");
-  c.Property("PurgeFolders", &T::FPurgeFolders).Default(false);
+  c.Property("PurgeFolders", &T::FPurgeFolders)
+      .Default(false)
+      .Help("Delete folders with everything in them; else, only empty ones go");
 }
 
 bool TKQFileSetDeleteAction::DoFileSetOperation(TKQFileSetObject& fileSet) {

@@ -6,7 +6,10 @@ namespace Tarvo {
 
 void TTrigerFilesIteratorAction::Describe(TClass<TTrigerFilesIteratorAction, TKQBaseIterator>& c) {
   using T = TTrigerFilesIteratorAction;
-  c.StoredAs("action.kqserver.triggerfiles.iterate").Title("Trigger Files Iterator").HelpPage("", 0);
+  c.StoredAs("action.kqserver.triggerfiles.iterate")
+      .Title("Trigger Files Iterator")
+      .Help("Runs the actions in it for each file that has triggered the run.")
+      .HelpPage("", 0);
   c.NotShown({"KQVariable"});
   c.Property("FileNameVariable", &T::FFileNameVariable, &T::SetFileNameVariable).OfType("TVariableName");
   c.Property("VersionVariable", &T::FVersionVariable).OfType("TVariableName");

@@ -5,7 +5,12 @@
 namespace Tarvo {
 
 void TKQElseAction::Describe(TClass<TKQElseAction, TKQFlowControlAction>& c) {
-  c.StoredAs("action.else").Title("Else").HelpPage("ElseAction.html", 3010);
+  c.StoredAs("action.else")
+      .Title("Else")
+      .Help(
+          "Runs the actions in it if the condition before it did not hold, or if no Case of the Switch "
+          "around it has matched.")
+      .HelpPage("ElseAction.html", 3010);
 }
 
 bool TKQElseAction::Execute() {

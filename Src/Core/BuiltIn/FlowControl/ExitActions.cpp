@@ -5,7 +5,10 @@
 namespace Tarvo {
 
 void TKQExitActionListAction::Describe(TClass<TKQExitActionListAction, TKQAction>& c) {
-  c.StoredAs("action.actionlist.exit").Title("Exit Action List").HelpPage("ExitActionList.html", 3040);
+  c.StoredAs("action.actionlist.exit")
+      .Title("Exit Action List")
+      .Help("Ends the current action list; the run goes on behind the action that has called the list.")
+      .HelpPage("ExitActionList.html", 3040);
 }
 
 bool TKQExitActionListAction::Execute() {
@@ -18,7 +21,10 @@ void TKQExitActionListAction::GetNextActionSource(TKQNextActionSourceState, TKQN
 }
 
 void TKQStopBuildAction::Describe(TClass<TKQStopBuildAction, TKQFlowControlAction>& c) {
-  c.StoredAs("action.build.stop").Title("Stop Run").HelpPage("StopBuild.html", 2910);
+  c.StoredAs("action.build.stop")
+      .Title("Stop Run")
+      .Help("Ends the whole run.")
+      .HelpPage("StopBuild.html", 2910);
   c.Property("BuildResult", &TKQStopBuildAction::FBuildResult)
       .Default(false)
       .Caption("Run Result")

@@ -5,7 +5,7 @@
 namespace Tarvo {
 
 void TExitLoopAction::Describe(TClass<TExitLoopAction, TKQAction>& c) {
-  c.StoredAs("action.loop.exit").Title("Exit Loop");
+  c.StoredAs("action.loop.exit").Title("Exit Loop").Help("Ends the loop around it.");
 }
 
 std::shared_ptr<TKQAction> TExitLoopAction::GetLoopAction() const {

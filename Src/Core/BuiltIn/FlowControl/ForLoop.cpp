@@ -9,7 +9,10 @@
 namespace Tarvo {
 
 void TKQForLoop::Describe(TClass<TKQForLoop, TKQBaseIterator>& c) {
-  c.StoredAs("action.forloop").Title("For Loop").HelpPage("ForLoop.html", 5020);
+  c.StoredAs("action.forloop")
+      .Title("For Loop")
+      .Help("Repeats the actions in it for each number from one to another.")
+      .HelpPage("ForLoop.html", 5020);
   c.Property("FromValue", &TKQForLoop::FFromValue)
       .Default(0)
       .Caption("From Value")
@@ -47,7 +50,9 @@ void TKQForLoop::Describe(TClass<TKQForLoop, TKQBaseIterator>& c) {
       .Default(false)
       .Caption("Subtract One From To Variable")
       .Help("Subtracts 1 From the value of the To variable");
-  c.Property("LoopValueInLogTitle", &TKQForLoop::FLoopValueInLogTitle).Default(true);
+  c.Property("LoopValueInLogTitle", &TKQForLoop::FLoopValueInLogTitle)
+      .Default(true)
+      .Help("Show the number in the log");
 }
 
 QString TKQForLoop::GetFormattedDescription() const {

@@ -15,7 +15,10 @@ QString DefaultValueOf(const IVariable& variable) {
 }  // namespace
 
 void TGroupAction::Describe(TClass<TGroupAction, TKQAction>& c) {
-  c.StoredAs("action.group").Title("Action Group").HelpPage("ActionGroup.html", 508);
+  c.StoredAs("action.group")
+      .Title("Action Group")
+      .Help("Runs the actions in it one after another, with variables of their own.")
+      .HelpPage("ActionGroup.html", 508);
 }
 
 TGroupAction::TGroupAction() : FVariables(New<TVariableNamespace>()) {

@@ -5,7 +5,10 @@
 namespace Tarvo {
 
 void TKQIfPrevFailedAction::Describe(TClass<TKQIfPrevFailedAction, TKQFlowControlAction>& c) {
-  c.StoredAs("action.if.prevfailed").Title("If Prev Action Failed").HelpPage("PrevActionFailed.html", 3050);
+  c.StoredAs("action.if.prevfailed")
+      .Title("If Prev Action Failed")
+      .Help("Runs the actions in it if the action before it has failed, but its failure was ignored.")
+      .HelpPage("PrevActionFailed.html", 3050);
 }
 
 bool TKQIfPrevFailedAction::Execute() {

@@ -26,7 +26,10 @@ QString Shorten(const QString& text) {
 }  // namespace
 
 void TKQIfThenAction::Describe(TClass<TKQIfThenAction, TKQAction>& c) {
-  c.StoredAs("action.ifthen").Title("If .. Then").HelpPage("IfThenAction.html", 2900);
+  c.StoredAs("action.ifthen")
+      .Title("If .. Then")
+      .Help("Runs the actions in it if two values compare as wanted.")
+      .HelpPage("IfThenAction.html", 2900);
   c.Property("OperatorsStorageString", &TKQIfThenAction::GetOperatorsStorageString,
              &TKQIfThenAction::SetOperatorsStorageString)
       .NotShown();
@@ -36,12 +39,24 @@ void TKQIfThenAction::Describe(TClass<TKQIfThenAction, TKQAction>& c) {
       .NotShown();
   c.Property("LHSValues", &TKQIfThenAction::GetLHSValues);
   c.Property("RHSValues", &TKQIfThenAction::GetRHSValues);
-  c.Property("Operator", &TKQIfThenAction::GetIfOperator, &TKQIfThenAction::SetIfOperator).NotStored();
-  c.Property("Value1", &TKQIfThenAction::GetValue1, &TKQIfThenAction::SetValue1).NotStored();
-  c.Property("Value2", &TKQIfThenAction::GetValue2, &TKQIfThenAction::SetValue2).NotStored();
-  c.Property("TermJoiner", &TKQIfThenAction::FTermJoiner).Default(TKQIfTermJoiner::jwOr);
-  c.Property("ShortCircuitEvaluation", &TKQIfThenAction::FShortCircuitEvaluation).Default(true);
-  c.Property("ResultInLogTitle", &TKQIfThenAction::FResultInLogTitle).Default(true);
+  c.Property("Operator", &TKQIfThenAction::GetIfOperator, &TKQIfThenAction::SetIfOperator)
+      .NotStored()
+      .Help("How the two values are compared");
+  c.Property("Value1", &TKQIfThenAction::GetValue1, &TKQIfThenAction::SetValue1)
+      .NotStored()
+      .Help("The value on the left");
+  c.Property("Value2", &TKQIfThenAction::GetValue2, &TKQIfThenAction::SetValue2)
+      .NotStored()
+      .Help("The value on the right");
+  c.Property("TermJoiner", &TKQIfThenAction::FTermJoiner)
+      .Default(TKQIfTermJoiner::jwOr)
+      .Help("With several comparisons: whether one of them is enough");
+  c.Property("ShortCircuitEvaluation", &TKQIfThenAction::FShortCircuitEvaluation)
+      .Default(true)
+      .Help("Stop at the first comparison that decides");
+  c.Property("ResultInLogTitle", &TKQIfThenAction::FResultInLogTitle)
+      .Default(true)
+      .Help("Show the result in the log");
   c.Property("ExpandActionLogTitle", &TKQIfThenAction::GetExpandActionLogTitle,
              &TKQIfThenAction::SetExpandActionLogTitle)
       .Default(false);

@@ -17,7 +17,10 @@ QString WithoutReferences(QString text) { return text.replace(u'%', u"%%"_s).rep
 
 void TIncludeProjectAction::Describe(TClass<TIncludeProjectAction, TKQAction>& c) {
   using T = TIncludeProjectAction;
-  c.StoredAs("action.project.include").Title("Include Project").HelpPage("IncludeKQProject.html", 501);
+  c.StoredAs("action.project.include")
+      .Title("Include Project")
+      .Help("Runs another project file, or one of its action lists.")
+      .HelpPage("IncludeKQProject.html", 501);
   c.Property("ProjectFile", &T::FProjectFile)
       .Caption("Project File")
       .Help("The Orvane Project File to include");
@@ -41,7 +44,9 @@ void TIncludeProjectAction::Describe(TClass<TIncludeProjectAction, TKQAction>& c
           "If the variables namespace is not shared, it is possible to define individual variables to set in "
           "the included project. Specify the name of any variables in the included project, and the values "
           "to set them to.");
-  c.Property("LogParameters", &T::FLogParameters).Default(false);
+  c.Property("LogParameters", &T::FLogParameters)
+      .Default(false)
+      .Help("Write the values that are set to the log");
 }
 
 void TIncludeProjectAction::GetChildren(const TSerializeChildProc& proc) const {

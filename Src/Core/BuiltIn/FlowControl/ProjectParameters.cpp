@@ -5,11 +5,12 @@
 namespace Tarvo {
 
 void TProjectParameter::Describe(TClass<TProjectParameter, TSerializableObject>& c) {
-  c.StoredAs("projectparameter");
-  c.Property("Name", &TProjectParameter::FName);
+  c.StoredAs("projectparameter").Help("A variable to set in the included project.");
+  c.Property("Name", &TProjectParameter::FName).Help("A variable of the included project");
   c.Property("Value", &TProjectParameter::GetOldValue, &TProjectParameter::SetOldValue).NotStored();
-  c.Property("StrValue", &TProjectParameter::FValue);
-  c.Property("OutOutVariableName", &TProjectParameter::FOutVariableName);
+  c.Property("StrValue", &TProjectParameter::FValue).Help("Its value");
+  c.Property("OutOutVariableName", &TProjectParameter::FOutVariableName)
+      .Help("The variable here that gets its value afterwards");
 }
 
 void TProjectParameter::Assign(const TProjectParameter& source) {
@@ -24,7 +25,7 @@ void TProjectParameter::SetOldValue(const TStringList& lines) {
 }
 
 void TProjectParameterCollection::Describe(TClass<TProjectParameterCollection, TSerializableObject>& c) {
-  c.StoredAs("projectparametercollection");
+  c.StoredAs("projectparametercollection").Help("Variables to set in the included project.");
 }
 
 void TProjectParameterCollection::GetChildren(const TSerializeChildProc& proc) const {

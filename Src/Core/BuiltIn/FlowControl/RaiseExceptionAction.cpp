@@ -5,7 +5,10 @@
 namespace Tarvo {
 
 void TKQRaiseExceptionAction::Describe(TClass<TKQRaiseExceptionAction, TKQFlowControlAction>& c) {
-  c.StoredAs("action.raise").Title("Raise Exception").HelpPage("RaiseException.html", 3190);
+  c.StoredAs("action.raise")
+      .Title("Raise Exception")
+      .Help("Fails, with a message of your own.")
+      .HelpPage("RaiseException.html", 3190);
   c.Property("ExceptionMessage", &TKQRaiseExceptionAction::FExceptionMessage)
       .Caption("Exception Message")
       .Help("A message to store in the log when the action runs");

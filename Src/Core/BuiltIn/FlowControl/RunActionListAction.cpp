@@ -11,6 +11,7 @@ void TRunActionListAction::Describe(TClass<TRunActionListAction, TKQAction>& c) 
   c.StoredAs("action.target.execute")
       .AlsoStoredAs("action.actionlist.run")
       .Title("Run Action List")
+      .Help("Runs another action list of the project, with values for its parameters.")
       .HelpPage("RunActionList.html", 1650);
   c.Property("ActionListID", &T::FActionListID)
       .Caption("Action List")
@@ -19,8 +20,12 @@ void TRunActionListAction::Describe(TClass<TRunActionListAction, TKQAction>& c) 
       .NotStored()
       .Caption("Action List Parameters")
       .Help("Sets the Action List parameters to specific values");
-  c.Property("FailIfActionListEmpty", &T::FFailIfActionListEmpty).Default(false);
-  c.Property("ResetDependencyChain", &T::FResetDependencyChain).Default(false);
+  c.Property("FailIfActionListEmpty", &T::FFailIfActionListEmpty)
+      .Default(false)
+      .Help("Fail if the list has no actions");
+  c.Property("ResetDependencyChain", &T::FResetDependencyChain)
+      .Default(false)
+      .Help("Lists that the list depends on run again, even if they have run before");
   c.Method("SetActionListByName", &T::SetActionListByName).Parameters({"Name"});
 }
 

@@ -8,11 +8,18 @@ namespace Tarvo {
 // Switch
 
 void TKQSwitchAction::Describe(TClass<TKQSwitchAction, TKQFlowControlAction>& c) {
-  c.StoredAs("action.switch").Title("Switch").HelpPage("SwitchCase.html", 3020);
+  c.StoredAs("action.switch")
+      .Title("Switch")
+      .Help(
+          "Compares a value with the Case actions in it, and runs the first one that matches, or else the "
+          "Else.")
+      .HelpPage("SwitchCase.html", 3020);
   c.Property("SwitchValue", &TKQSwitchAction::FSwitchValue)
       .Caption("Switch Value")
       .Help("The value that will be tested against each case");
-  c.Property("AllowBlankValue", &TKQSwitchAction::FAllowBlankValue).Default(false);
+  c.Property("AllowBlankValue", &TKQSwitchAction::FAllowBlankValue)
+      .Default(false)
+      .Help("The value may be empty");
 }
 
 QString TKQSwitchAction::GetFormattedDescription() const { return Format(u"Switch [%s]", FSwitchValue); }
@@ -41,11 +48,16 @@ bool TKQSwitchAction::TestValue(const QString& value, bool useRegex) {
 // Case
 
 void TKQCaseAction::Describe(TClass<TKQCaseAction, TKQFlowControlAction>& c) {
-  c.StoredAs("action.case").Title("Case").HelpPage("SwitchCase.html", 3030);
+  c.StoredAs("action.case")
+      .Title("Case")
+      .Help("Runs the actions in it if its value is that of the Switch around it.")
+      .HelpPage("SwitchCase.html", 3030);
   c.Property("CaseValue", &TKQCaseAction::FCaseValue)
       .Caption("Case Value")
       .Help("The value that will be compared with the switch value");
-  c.Property("UseRegex", &TKQCaseAction::FUseRegex).Default(false);
+  c.Property("UseRegex", &TKQCaseAction::FUseRegex)
+      .Default(false)
+      .Help("The case value is a regular expression");
   c.Property("ExpandActionLogTitle", &TKQCaseAction::GetExpandActionLogTitle,
              &TKQCaseAction::SetExpandActionLogTitle)
       .Default(false);

@@ -33,7 +33,11 @@ bool TKQExceptionBlockAction::Validate(TKQActionValidationError& errors) {
 // Try
 
 void TKQTryAction::Describe(TClass<TKQTryAction, TKQExceptionBlockAction>& c) {
-  c.StoredAs("action.try").Title("Try");
+  c.StoredAs("action.try")
+      .Title("Try")
+      .Help(
+          "Runs the actions in it until one fails; Catch and Finally, which stand behind it, say what then "
+          "happens.");
 }
 
 void TKQTryAction::CheckProjectStructure() const {
@@ -59,10 +63,18 @@ bool TKQTryAction::Execute() {
 // Catch
 
 void TKQExceptAction::Describe(TClass<TKQExceptAction, TKQExceptionBlockAction>& c) {
-  c.StoredAs("action.catch").Title("Catch");
-  c.Property("ErrorsVariableName", &TKQExceptAction::FErrorsVariableName).OfType("TVariableName");
-  c.Property("ErrorActionVariableName", &TKQExceptAction::FErrorActionVariableName).OfType("TVariableName");
-  c.Property("AppendErrors", &TKQExceptAction::FAppendErrors).Default(false);
+  c.StoredAs("action.catch")
+      .Title("Catch")
+      .Help("Runs the actions in it when one in the Try before it has failed, and lets the run go on.");
+  c.Property("ErrorsVariableName", &TKQExceptAction::FErrorsVariableName)
+      .OfType("TVariableName")
+      .Help("The variable that gets the error messages");
+  c.Property("ErrorActionVariableName", &TKQExceptAction::FErrorActionVariableName)
+      .OfType("TVariableName")
+      .Help("The variable that gets the description of the action that has failed");
+  c.Property("AppendErrors", &TKQExceptAction::FAppendErrors)
+      .Default(false)
+      .Help("Append the messages to those that the variable has already");
 }
 
 void TKQExceptAction::CheckProjectStructure() const {
@@ -106,7 +118,9 @@ void TKQExceptAction::StoreErrors() {
 // Finally
 
 void TKQFinallyAction::Describe(TClass<TKQFinallyAction, TKQExceptionBlockAction>& c) {
-  c.StoredAs("action.finally").Title("Finally");
+  c.StoredAs("action.finally")
+      .Title("Finally")
+      .Help("Runs the actions in it in any case, whether those of the Try before it have failed or not.");
 }
 
 void TKQFinallyAction::CheckProjectStructure() const {
@@ -117,7 +131,7 @@ void TKQFinallyAction::CheckProjectStructure() const {
 // End
 
 void TKQEndBlockAction::Describe(TClass<TKQEndBlockAction, TKQExceptionBlockAction>& c) {
-  c.StoredAs("action.end").Title("End");
+  c.StoredAs("action.end").Title("End").Help("Stands behind the last Catch or Finally of a Try.");
 }
 
 void TKQEndBlockAction::CheckProjectStructure() const {

@@ -6,7 +6,10 @@
 namespace Tarvo {
 
 void TWhileAction::Describe(TClass<TWhileAction, TKQAction>& c) {
-  c.StoredAs("action.while").Title("While Loop").HelpPage("While.html", 509);
+  c.StoredAs("action.while")
+      .Title("While Loop")
+      .Help("Repeats the actions in it as long as its condition holds.")
+      .HelpPage("While.html", 509);
 }
 
 QString TWhileAction::GetFormattedDescription() const {

@@ -11,7 +11,10 @@ using enum TKQLogExportOption;
 
 void TExportLogAction::Describe(TClass<TExportLogAction, TKQAction>& c) {
   using T = TExportLogAction;
-  c.StoredAs("action.log.export").Title("Export Log to File").HelpPage("ExportLog.html", 1340);
+  c.StoredAs("action.log.export")
+      .Title("Export Log to File")
+      .Help("Writes the log of this run to a file, for people or for programs.")
+      .HelpPage("ExportLog.html", 1340);
   c.Section("Export Log");
   c.Property("OutputFile", &T::FOutputFile)
       .Caption("Output File")
@@ -68,10 +71,15 @@ void TExportLogAction::Describe(TClass<TExportLogAction, TKQAction>& c) {
       .Help(
           "Don't output the top XML element for exported log fragments (other Output Options don't take "
           "effect)");
-  c.Property("ExportFromRoot", &T::FExportFromRoot).Default(false);
-  c.Property("ExportFromParentTarget", &T::FExportFromParentTarget).Default(false);
-  c.Property("HTMLStyle", &T::GetHTMLStyle, &T::SetHTMLStyle);
-  c.Property("HTMLTheme", &T::FHTMLTheme);
+  c.Property("ExportFromRoot", &T::FExportFromRoot)
+      .Default(false)
+      .Help("In an included project: export the log of the whole run");
+  c.Property("ExportFromParentTarget", &T::FExportFromParentTarget)
+      .Default(false)
+      .Help("In an included project: export the action list that has included it");
+  c.Property("HTMLStyle", &T::GetHTMLStyle, &T::SetHTMLStyle)
+      .Help("Everything on one page, a tree that opens, or the style sheet of the template file");
+  c.Property("HTMLTheme", &T::FHTMLTheme).Help("The colours of the page");
 }
 
 TExportLogAction::TExportLogAction() {

@@ -15,9 +15,14 @@ std::shared_ptr<TKQProject> GetOutermostProject(const TKQAction& action) {
 }
 
 void TKQSaveProjectAction::Describe(TClass<TKQSaveProjectAction, TKQAction>& c) {
-  c.StoredAs("action.saveproject").Title("Save Orvane Project").HelpPage("SaveProject.html", 5200);
-  c.Property("SaveAs", &TKQSaveProjectAction::FSaveAs).Default(false);
-  c.Property("TargetPath", &TKQSaveProjectAction::FTargetPath);
+  c.StoredAs("action.saveproject")
+      .Title("Save Orvane Project")
+      .Help("Saves the project that runs.")
+      .HelpPage("SaveProject.html", 5200);
+  c.Property("SaveAs", &TKQSaveProjectAction::FSaveAs)
+      .Default(false)
+      .Help("Save a copy in place of the project");
+  c.Property("TargetPath", &TKQSaveProjectAction::FTargetPath).Help("The file of the copy");
 }
 
 QString TKQSaveProjectAction::GetFormattedDescription() const {

@@ -9,9 +9,12 @@ namespace Tarvo {
 // Estimated progress
 
 void TKQSetEstimatedProgressTotalAction::Describe(TClass<TKQSetEstimatedProgressTotalAction, TKQAction>& c) {
-  c.StoredAs("action.setprogress").Title("Set Estimated Progress Total (Deprecated)");
+  c.StoredAs("action.setprogress")
+      .Title("Set Estimated Progress Total (Deprecated)")
+      .Help("Tells the program that shows the run how many steps to expect.");
   c.HelpPage("Plugins\\SetEstimatedProgressTotal.html", 6920);
-  c.Property("EstimatedProgressTotal", &TKQSetEstimatedProgressTotalAction::FEstimatedProgressTotal);
+  c.Property("EstimatedProgressTotal", &TKQSetEstimatedProgressTotalAction::FEstimatedProgressTotal)
+      .Help("The number of steps");
 }
 
 QString TKQSetEstimatedProgressTotalAction::GetFormattedDescription() const {
@@ -37,12 +40,13 @@ void TKQSetBuildStatusMessage::Describe(TClass<TKQSetBuildStatusMessage, TKQActi
   using T = TKQSetBuildStatusMessage;
   c.StoredAs("action.setstatus")
       .Title("Set Run Status Message")
+      .Help("Shows a text in the program that shows the run.")
       .HelpPage("Plugins\\SetRunStatusMessage.html", 6910);
-  c.Property("StatusMessage", &T::FStatusMessage);
-  c.Property("SetColour", &T::FSetColour).Default(false);
-  c.Property("TheColour", &T::FTheColour).Default(0);
-  c.Property("SetBold", &T::FSetBold).Default(false);
-  c.Property("IsBold", &T::FIsBold).Default(false);
+  c.Property("StatusMessage", &T::FStatusMessage).Help("The text to show");
+  c.Property("SetColour", &T::FSetColour).Default(false).Help("Change the colour of the text");
+  c.Property("TheColour", &T::FTheColour).Default(0).Help("The new colour, as a number");
+  c.Property("SetBold", &T::FSetBold).Default(false).Help("Change whether the text is bold");
+  c.Property("IsBold", &T::FIsBold).Default(false).Help("Whether it is bold then");
 }
 
 QString TKQSetBuildStatusMessage::GetFormattedDescription() const {
@@ -63,7 +67,9 @@ bool TKQSetBuildStatusMessage::Execute() {
 // Metrics
 
 void TKQSetMetricsAction::Describe(TClass<TKQSetMetricsAction, TKQAction>& c) {
-  c.StoredAs("action.metrics.record").Title("Set Metrics");
+  c.StoredAs("action.metrics.record")
+      .Title("Set Metrics")
+      .Help("Records figures of the run, for the program that shows them.");
   c.Property("MetricsList", &TKQSetMetricsAction::FMetricsList).NotShown();
 }
 

@@ -13,12 +13,16 @@ const QString CannotBeSet = u"The Variable cannot be set:"_s;
 void TStackQueueIteratorAction::Describe(TClass<TStackQueueIteratorAction, TKQAction>& c) {
   using T = TStackQueueIteratorAction;
   c.StoredAs("action.stack-queue.iterator").AlsoStoredAs("TListIteratorAction");
-  c.Title("Stack/Queue Iterator").HelpPage("Plugins\\StackAndQueues.html", 7080);
-  c.Property("ListName", &T::FObjectName);
-  c.Property("ExpandVariables", &T::FExpandVariables).Default(false);
-  c.Property("KQVariable", &T::FKQVariable).OfType("TVariableName");
+  c.Title("Stack/Queue Iterator")
+      .Help("Takes the items from a stack or queue one by one, and runs the actions in it for each.")
+      .HelpPage("Plugins\\StackAndQueues.html", 7080);
+  c.Property("ListName", &T::FObjectName).Help("The name of the stack or queue");
+  c.Property("ExpandVariables", &T::FExpandVariables)
+      .Default(false)
+      .Help("Replaces references to variables in each item by their values");
+  c.Property("KQVariable", &T::FKQVariable).OfType("TVariableName").Help("The variable that gets each item");
   c.Property("VariableNotCompulsory", &T::FVariableNotCompulsory).NotStored();
-  c.Property("FailIfNoIterations", &T::FFailIfNoIterations).Default(false);
+  c.Property("FailIfNoIterations", &T::FFailIfNoIterations).Default(false).Help("Fail if there is no item");
 }
 
 QString TStackQueueIteratorAction::GetFormattedDescription() const {

@@ -16,11 +16,19 @@ constexpr char Help[] = "Plugins\\StackAndQueues.html";
 
 void TKQListDefineAction::Describe(TClass<TKQListDefineAction, TKQAction>& c) {
   using T = TKQListDefineAction;
-  c.StoredAs("action.stack-queue.define").Title("Stack/Queue define").HelpPage(Help, 7000);
-  c.Property("ListName", &T::GetObjectName, &T::SetObjectName);
+  c.StoredAs("action.stack-queue.define")
+      .Title("Stack/Queue define")
+      .Help("Makes an empty stack or queue, of the kind that the list in it says.")
+      .HelpPage(Help, 7000);
+  c.Property("ListName", &T::GetObjectName, &T::SetObjectName)
+      .Help("The name by which other actions find the list");
   c.Property("ListObject", &T::GetList, &T::SetList).NotStored();
-  c.Property("IsStack", &T::GetIsStack, &T::SetIsStack).NotStored();
-  c.Property("IsQueue", &T::GetIsQueue, &T::SetIsQueue).NotStored();
+  c.Property("IsStack", &T::GetIsStack, &T::SetIsStack)
+      .NotStored()
+      .Help("The last item in is the first one out");
+  c.Property("IsQueue", &T::GetIsQueue, &T::SetIsQueue)
+      .NotStored()
+      .Help("The first item in is the first one out");
 }
 
 QString TKQListDefineAction::GetFormattedDescription() const {
@@ -41,7 +49,7 @@ bool TKQListDefineAction::Define() {
 // The base
 
 void TListBaseAction::Describe(TClass<TListBaseAction, TKQAction>& c) {
-  c.Property("ListName", &TListBaseAction::FObjectName);
+  c.Property("ListName", &TListBaseAction::FObjectName).Help("The name of the stack or queue");
 }
 
 QString TListBaseAction::GetListTypeText() const {
@@ -80,7 +88,10 @@ QString TListBaseAction::ReadItem(const QString& propertyName, bool expands, TMa
 // Log Items
 
 void TKQListLogItemsAction::Describe(TClass<TKQListLogItemsAction, TListBaseAction>& c) {
-  c.StoredAs("action.stack-queue.logitems").Title("Stack/Queue Log Items").HelpPage(Help, 7090);
+  c.StoredAs("action.stack-queue.logitems")
+      .Title("Stack/Queue Log Items")
+      .Help("Writes all items of a stack or queue to the log.")
+      .HelpPage(Help, 7090);
 }
 
 bool TKQListLogItemsAction::DoListOperation(TKQListObject& list) {
@@ -91,10 +102,17 @@ bool TKQListLogItemsAction::DoListOperation(TKQListObject& list) {
 // Push
 
 void TKQListPushAction::Describe(TClass<TKQListPushAction, TListBaseAction>& c) {
-  c.StoredAs("action.stack-queue.push").Title("Stack/Queue Push Item").HelpPage(Help, 7010);
-  c.Property("Item", &TKQListPushAction::FItem);
-  c.Property("ExpandVars", &TKQListPushAction::FExpandVars).Default(true);
-  c.Property("AddMultipleItems", &TKQListPushAction::FAddMultipleItems).Default(false);
+  c.StoredAs("action.stack-queue.push")
+      .Title("Stack/Queue Push Item")
+      .Help("Adds an item to a stack or queue.")
+      .HelpPage(Help, 7010);
+  c.Property("Item", &TKQListPushAction::FItem).Help("The item to add");
+  c.Property("ExpandVars", &TKQListPushAction::FExpandVars)
+      .Default(true)
+      .Help("Replaces references to variables in the item by their values");
+  c.Property("AddMultipleItems", &TKQListPushAction::FAddMultipleItems)
+      .Default(false)
+      .Help("Each line is an item of its own");
 }
 
 bool TKQListPushAction::DoListOperation(TKQListObject& list) {
@@ -116,8 +134,12 @@ bool TKQListPushAction::DoListOperation(TKQListObject& list) {
 // Pop and Peek
 
 void TListReadAction::Describe(TClass<TListReadAction, TListBaseAction>& c) {
-  c.Property("SaveToVariable", &TListReadAction::FSaveToVariable).OfType("TVariableName");
-  c.Property("ExpandVars", &TListReadAction::FExpandVars).Default(false);
+  c.Property("SaveToVariable", &TListReadAction::FSaveToVariable)
+      .OfType("TVariableName")
+      .Help("The variable that gets the item");
+  c.Property("ExpandVars", &TListReadAction::FExpandVars)
+      .Default(false)
+      .Help("Replaces references to variables in the item by their values");
 }
 
 bool TListReadAction::StoreItem(const QString& propertyName, const QString& message, TMarkedText item) {
@@ -127,8 +149,13 @@ bool TListReadAction::StoreItem(const QString& propertyName, const QString& mess
 }
 
 void TKQListPopAction::Describe(TClass<TKQListPopAction, TListReadAction>& c) {
-  c.StoredAs("action.stack-queue.pop").Title("Stack/Queue Pop").HelpPage(Help, 7020);
-  c.Property("WaitTime", &TKQListPopAction::FWaitTime).Default(0);
+  c.StoredAs("action.stack-queue.pop")
+      .Title("Stack/Queue Pop")
+      .Help("Takes the next item from a stack or queue.")
+      .HelpPage(Help, 7020);
+  c.Property("WaitTime", &TKQListPopAction::FWaitTime)
+      .Default(0)
+      .Help("In an asynchronous group: how many seconds to wait for an item");
 }
 
 bool TKQListPopAction::DoListOperation(TKQListObject& list) {
@@ -171,7 +198,10 @@ std::optional<TMarkedText> TKQListPopAction::WaitForItem() {
 }
 
 void TKQListPeekAction::Describe(TClass<TKQListPeekAction, TListReadAction>& c) {
-  c.StoredAs("action.stack-queue.peek").Title("Stack/Queue Peek").HelpPage(Help, 7030);
+  c.StoredAs("action.stack-queue.peek")
+      .Title("Stack/Queue Peek")
+      .Help("Reads the next item of a stack or queue, and leaves it there.")
+      .HelpPage(Help, 7030);
 }
 
 bool TKQListPeekAction::DoListOperation(TKQListObject& list) {
@@ -182,8 +212,13 @@ bool TKQListPeekAction::DoListOperation(TKQListObject& list) {
 // Count
 
 void TKQListGetCountAction::Describe(TClass<TKQListGetCountAction, TListBaseAction>& c) {
-  c.StoredAs("action.stack-queue.count").Title("Stack/Queue get Count").HelpPage(Help, 7050);
-  c.Property("SaveToVariable", &TKQListGetCountAction::FSaveToVariable).OfType("TVariableName");
+  c.StoredAs("action.stack-queue.count")
+      .Title("Stack/Queue get Count")
+      .Help("Counts the items of a stack or queue.")
+      .HelpPage(Help, 7050);
+  c.Property("SaveToVariable", &TKQListGetCountAction::FSaveToVariable)
+      .OfType("TVariableName")
+      .Help("The variable that gets the number");
 }
 
 bool TKQListGetCountAction::DoListOperation(TKQListObject& list) {
@@ -197,10 +232,15 @@ bool TKQListGetCountAction::DoListOperation(TKQListObject& list) {
 // Insert
 
 void TKQListInsertAction::Describe(TClass<TKQListInsertAction, TListBaseAction>& c) {
-  c.StoredAs("action.stack-queue.insert").Title("Stack/Queue Insert item").HelpPage(Help, 7040);
-  c.Property("Item", &TKQListInsertAction::FItem);
-  c.Property("Index", &TKQListInsertAction::FIndex);
-  c.Property("ExpandVars", &TKQListInsertAction::FExpandVars).Default(false);
+  c.StoredAs("action.stack-queue.insert")
+      .Title("Stack/Queue Insert item")
+      .Help("Puts an item at any place of a stack or queue.")
+      .HelpPage(Help, 7040);
+  c.Property("Item", &TKQListInsertAction::FItem).Help("The item to put there");
+  c.Property("Index", &TKQListInsertAction::FIndex).Help("The place, where 0 is that of the next item");
+  c.Property("ExpandVars", &TKQListInsertAction::FExpandVars)
+      .Default(false)
+      .Help("Replaces references to variables in the item by their values");
 }
 
 bool TKQListInsertAction::DoListOperation(TKQListObject& list) {
@@ -221,10 +261,16 @@ bool TKQListInsertAction::DoListOperation(TKQListObject& list) {
 // Is Empty
 
 void TKQListIsEmptyAction::Describe(TClass<TKQListIsEmptyAction, TListBaseAction>& c) {
-  c.StoredAs("action.stack-queue.isempty").Title("Stack/Queue is Empty").HelpPage(Help, 7060);
-  c.Property("SaveToVariable", &TKQListIsEmptyAction::FSaveToVariable).OfType("TVariableName");
+  c.StoredAs("action.stack-queue.isempty")
+      .Title("Stack/Queue is Empty")
+      .Help("Finds out whether a stack or queue is empty.")
+      .HelpPage(Help, 7060);
+  c.Property("SaveToVariable", &TKQListIsEmptyAction::FSaveToVariable)
+      .OfType("TVariableName")
+      .Help("The variable that gets whether it is empty");
   c.Property("FailIfCondition", &TKQListIsEmptyAction::FFailIfCondition)
-      .Default(TListEmptyFailCondition::lfFailIfEmpty);
+      .Default(TListEmptyFailCondition::lfFailIfEmpty)
+      .Help("When the action fails");
 }
 
 bool TKQListIsEmptyAction::DoListOperation(TKQListObject& list) {
@@ -240,7 +286,10 @@ bool TKQListIsEmptyAction::DoListOperation(TKQListObject& list) {
 // Clear
 
 void TKQListClearAction::Describe(TClass<TKQListClearAction, TListBaseAction>& c) {
-  c.StoredAs("action.stack-queue.clear").Title("Stack/Queue Clear").HelpPage(Help, 7070);
+  c.StoredAs("action.stack-queue.clear")
+      .Title("Stack/Queue Clear")
+      .Help("Removes all items of a stack or queue.")
+      .HelpPage(Help, 7070);
 }
 
 bool TKQListClearAction::DoListOperation(TKQListObject& list) {
@@ -252,11 +301,17 @@ bool TKQListClearAction::DoListOperation(TKQListObject& list) {
 // Contains
 
 void TKQListContainsAction::Describe(TClass<TKQListContainsAction, TListBaseAction>& c) {
-  c.StoredAs("action.stack-queue.contains").Title("Stack/Queue Contains").HelpPage(Help);
-  c.Property("SaveToVariable", &TKQListContainsAction::FSaveToVariable).OfType("TVariableName");
-  c.Property("ContainsValue", &TKQListContainsAction::FContainsValue);
+  c.StoredAs("action.stack-queue.contains")
+      .Title("Stack/Queue Contains")
+      .Help("Looks for an item in a stack or queue.")
+      .HelpPage(Help);
+  c.Property("SaveToVariable", &TKQListContainsAction::FSaveToVariable)
+      .OfType("TVariableName")
+      .Help("The variable that gets whether the item is there");
+  c.Property("ContainsValue", &TKQListContainsAction::FContainsValue).Help("The item to look for");
   c.Property("FailIfCondition", &TKQListContainsAction::FFailIfCondition)
-      .Default(TListContainsFailCondition::lcFailIfContains);
+      .Default(TListContainsFailCondition::lcFailIfContains)
+      .Help("When the action fails");
 }
 
 QString TKQListContainsAction::GetFormattedDescription() const {

@@ -24,9 +24,13 @@ bool IsChosen(const QString& line) {
 
 void TKQPropertySetDefineAction::Describe(TClass<TKQPropertySetDefineAction, TKQAction>& c) {
   using T = TKQPropertySetDefineAction;
-  c.StoredAs("action.propertyset.define").Title("PropertySet define").HelpPage(Help, 4690);
-  c.Property("PropertySetName", &T::GetObjectName, &T::SetObjectName);
-  c.Property("ExcludedProperties", &T::FExcludedProperties);
+  c.StoredAs("action.propertyset.define")
+      .Title("PropertySet define")
+      .Help("Makes the property set that stands in it, so that others can use it.")
+      .HelpPage(Help, 4690);
+  c.Property("PropertySetName", &T::GetObjectName, &T::SetObjectName)
+      .Help("The name by which other actions find the property set");
+  c.Property("ExcludedProperties", &T::FExcludedProperties).Help("Properties that others do not see");
 }
 
 QString TKQPropertySetDefineAction::GetFormattedDescription() const {
@@ -51,7 +55,7 @@ void TKQPropertySetDefineAction::ExcludeProperties() {
 // The base
 
 void TPropertySetBaseAction::Describe(TClass<TPropertySetBaseAction, TKQAction>& c) {
-  c.Property("PropertySetName", &TPropertySetBaseAction::FObjectName);
+  c.Property("PropertySetName", &TPropertySetBaseAction::FObjectName).Help("The name of the property set");
 }
 
 QString TPropertySetBaseAction::GetFormattedDescription() const {
@@ -91,9 +95,14 @@ bool TPropertySetBaseAction::AssignValues(TKQPropertySetObject& set, const TStri
 
 void TKQPropertySetSetValuesAction::Describe(
     TClass<TKQPropertySetSetValuesAction, TPropertySetBaseAction>& c) {
-  c.StoredAs("action.propertyset.setvalues").Title("PropertySet assign properties").HelpPage(Help, 4780);
-  c.Property("ValuesToSet", &TKQPropertySetSetValuesAction::FValuesToSet);
-  c.Property("SetValuesTo", &TKQPropertySetSetValuesAction::FSetValuesTo);
+  c.StoredAs("action.propertyset.setvalues")
+      .Title("PropertySet assign properties")
+      .Help("Sets properties of a property set.")
+      .HelpPage(Help, 4780);
+  c.Property("ValuesToSet", &TKQPropertySetSetValuesAction::FValuesToSet)
+      .Help("The properties to set, as name=True");
+  c.Property("SetValuesTo", &TKQPropertySetSetValuesAction::FSetValuesTo)
+      .Help("Their values, in the same order");
 }
 
 bool TKQPropertySetSetValuesAction::DoPropertySetOperation(TKQPropertySetObject& set) {
@@ -105,9 +114,12 @@ bool TKQPropertySetSetValuesAction::DoPropertySetOperation(TKQPropertySetObject&
 // Increment
 
 void TKQPropertySetIncAction::Describe(TClass<TKQPropertySetIncAction, TPropertySetBaseAction>& c) {
-  c.StoredAs("action.propertyset.incvalue").Title("PropertySet increment value").HelpPage(Help, 4760);
-  c.Property("TheProperty", &TKQPropertySetIncAction::FTheProperty);
-  c.Property("IncrementBy", &TKQPropertySetIncAction::FIncrementBy).Default(1);
+  c.StoredAs("action.propertyset.incvalue")
+      .Title("PropertySet increment value")
+      .Help("Adds a number to a property of a property set.")
+      .HelpPage(Help, 4760);
+  c.Property("TheProperty", &TKQPropertySetIncAction::FTheProperty).Help("The name of the property");
+  c.Property("IncrementBy", &TKQPropertySetIncAction::FIncrementBy).Default(1).Help("The number to add");
 }
 
 QString TKQPropertySetIncAction::GetFormattedDescription() const {
@@ -136,7 +148,10 @@ bool TKQPropertySetIncAction::DoPropertySetOperation(TKQPropertySetObject& set) 
 // Log
 
 void TKQPropertySetLogAction::Describe(TClass<TKQPropertySetLogAction, TPropertySetBaseAction>& c) {
-  c.StoredAs("action.propertyset.logvalues").Title("PropertySet log current values").HelpPage(Help, 4770);
+  c.StoredAs("action.propertyset.logvalues")
+      .Title("PropertySet log current values")
+      .Help("Writes all properties of a property set to the log.")
+      .HelpPage(Help, 4770);
 }
 
 bool TKQPropertySetLogAction::DoPropertySetOperation(TKQPropertySetObject& set) {
@@ -149,14 +164,17 @@ bool TKQPropertySetLogAction::DoPropertySetOperation(TKQPropertySetObject& set) 
 void TKQPropertySetToVariableAction::Describe(
     TClass<TKQPropertySetToVariableAction, TPropertySetBaseAction>& c) {
   using T = TKQPropertySetToVariableAction;
-  c.StoredAs("action.propertyset.tovariable").Title("PropertySet to Variable").HelpPage(Help, 4790);
-  c.Property("ChosenProperties", &T::FChosenProperties);
-  c.Property("KQVariable", &T::FKQVariable).OfType("TVariableName");
-  c.Property("Prefix", &T::FPrefix);
-  c.Property("Suffix", &T::FSuffix);
-  c.Property("Separator", &T::FSeparator);
-  c.Property("PadLength", &T::FPadLength);
-  c.Property("PadCharacter", &T::FPadCharacter);
+  c.StoredAs("action.propertyset.tovariable")
+      .Title("PropertySet to Variable")
+      .Help("Joins properties of a property set, such as the parts of a version, in a variable.")
+      .HelpPage(Help, 4790);
+  c.Property("ChosenProperties", &T::FChosenProperties).Help("The properties, in their order");
+  c.Property("KQVariable", &T::FKQVariable).OfType("TVariableName").Help("The variable that gets the text");
+  c.Property("Prefix", &T::FPrefix).Help("The text before the first value");
+  c.Property("Suffix", &T::FSuffix).Help("The text behind the last value");
+  c.Property("Separator", &T::FSeparator).Help("The text between two values");
+  c.Property("PadLength", &T::FPadLength).Help("The least number of characters of each value");
+  c.Property("PadCharacter", &T::FPadCharacter).Help("The character before shorter values");
 }
 
 QString TKQPropertySetToVariableAction::GetFormattedDescription() const {

@@ -55,8 +55,9 @@ QString TKQPropertySetSaveAction::GetFormattedDescription() const {
 }
 
 void TKQPropertySetLoadAction::Describe(TClass<TKQPropertySetLoadAction, TPropertySetBaseAction>& c) {
-  c.Property("ValuesToSet", &TKQPropertySetLoadAction::FValuesToSet);
-  c.Property("SetValuesTo", &TKQPropertySetLoadAction::FSetValuesTo);
+  c.Property("ValuesToSet", &TKQPropertySetLoadAction::FValuesToSet)
+      .Help("Properties that get another value first, as name=True");
+  c.Property("SetValuesTo", &TKQPropertySetLoadAction::FSetValuesTo).Help("Their values, in the same order");
 }
 
 QString TKQPropertySetLoadAction::GetFormattedDescription() const {
@@ -82,9 +83,13 @@ bool TKQPropertySetLoadAction::ReportLoaded() {
 
 void TKQPropertySetSaveToINIAction::Describe(
     TClass<TKQPropertySetSaveToINIAction, TPropertySetBaseAction>& c) {
-  c.StoredAs("action.propertyset.savetoini").Title("PropertySet save to INI file").HelpPage(Help, 4700);
-  c.Property("INIFilename", &TKQPropertySetSaveToINIAction::FINIFilename);
-  c.Property("Section", &TKQPropertySetSaveToINIAction::FSection);
+  c.StoredAs("action.propertyset.savetoini")
+      .Title("PropertySet save to INI file")
+      .Help("Writes a property set to a section of an INI file.")
+      .HelpPage(Help, 4700);
+  c.Property("INIFilename", &TKQPropertySetSaveToINIAction::FINIFilename).Help("The INI file");
+  c.Property("Section", &TKQPropertySetSaveToINIAction::FSection)
+      .Help("The section in it, which is replaced");
 }
 
 bool TKQPropertySetSaveToINIAction::DoPropertySetOperation(TKQPropertySetObject& set) {
@@ -101,10 +106,15 @@ bool TKQPropertySetSaveToINIAction::DoPropertySetOperation(TKQPropertySetObject&
 
 void TKQPropertySetLoadFromINIAction::Describe(
     TClass<TKQPropertySetLoadFromINIAction, TKQPropertySetLoadAction>& c) {
-  c.StoredAs("action.propertyset.loadfromini").Title("PropertySet load from INI file").HelpPage(Help, 4730);
-  c.Property("INIFilename", &TKQPropertySetLoadFromINIAction::FINIFilename);
-  c.Property("Section", &TKQPropertySetLoadFromINIAction::FSection);
-  c.Property("FailIfFileMissing", &TKQPropertySetLoadFromINIAction::FFailIfFileMissing).Default(true);
+  c.StoredAs("action.propertyset.loadfromini")
+      .Title("PropertySet load from INI file")
+      .Help("Reads a property set from a section of an INI file.")
+      .HelpPage(Help, 4730);
+  c.Property("INIFilename", &TKQPropertySetLoadFromINIAction::FINIFilename).Help("The INI file");
+  c.Property("Section", &TKQPropertySetLoadFromINIAction::FSection).Help("The section in it");
+  c.Property("FailIfFileMissing", &TKQPropertySetLoadFromINIAction::FFailIfFileMissing)
+      .Default(true)
+      .Help("Fail if the file or the section is missing");
 }
 
 bool TKQPropertySetLoadFromINIAction::DoPropertySetOperation(TKQPropertySetObject& set) {
@@ -129,9 +139,14 @@ bool TKQPropertySetLoadFromINIAction::DoPropertySetOperation(TKQPropertySetObjec
 
 void TKQPropertySetSaveToRegAction::Describe(
     TClass<TKQPropertySetSaveToRegAction, TPropertySetBaseAction>& c) {
-  c.StoredAs("action.propertyset.savetoregistry").Title("PropertySet save to Registry").HelpPage(Help, 4710);
-  c.Property("RegRoot", &TKQPropertySetSaveToRegAction::FRegRoot).Default(0);
-  c.Property("RegKey", &TKQPropertySetSaveToRegAction::FRegKey);
+  c.StoredAs("action.propertyset.savetoregistry")
+      .Title("PropertySet save to Registry")
+      .Help("Writes a property set to the registry store of this machine.")
+      .HelpPage(Help, 4710);
+  c.Property("RegRoot", &TKQPropertySetSaveToRegAction::FRegRoot)
+      .Default(0)
+      .Help("The number of the root, such as 2147483649 for that of the user");
+  c.Property("RegKey", &TKQPropertySetSaveToRegAction::FRegKey).Help("The key");
 }
 
 bool TKQPropertySetSaveToRegAction::DoPropertySetOperation(TKQPropertySetObject& set) {
@@ -149,10 +164,17 @@ bool TKQPropertySetSaveToRegAction::DoPropertySetOperation(TKQPropertySetObject&
 
 void TKQPropertySetLoadFromRegAction::Describe(
     TClass<TKQPropertySetLoadFromRegAction, TKQPropertySetLoadAction>& c) {
-  c.StoredAs("action.propertyset.loadfromreg").Title("PropertySet load from registry").HelpPage(Help, 4740);
-  c.Property("RegRoot", &TKQPropertySetLoadFromRegAction::FRegRoot).Default(0);
-  c.Property("RegKey", &TKQPropertySetLoadFromRegAction::FRegKey);
-  c.Property("FailIfRegKeyMissing", &TKQPropertySetLoadFromRegAction::FFailIfRegKeyMissing).Default(true);
+  c.StoredAs("action.propertyset.loadfromreg")
+      .Title("PropertySet load from registry")
+      .Help("Reads a property set from the registry store of this machine.")
+      .HelpPage(Help, 4740);
+  c.Property("RegRoot", &TKQPropertySetLoadFromRegAction::FRegRoot)
+      .Default(0)
+      .Help("The number of the root, such as 2147483649 for that of the user");
+  c.Property("RegKey", &TKQPropertySetLoadFromRegAction::FRegKey).Help("The key");
+  c.Property("FailIfRegKeyMissing", &TKQPropertySetLoadFromRegAction::FFailIfRegKeyMissing)
+      .Default(true)
+      .Help("Fail if there is no such key");
 }
 
 bool TKQPropertySetLoadFromRegAction::DoPropertySetOperation(TKQPropertySetObject& set) {
@@ -169,7 +191,10 @@ bool TKQPropertySetLoadFromRegAction::DoPropertySetOperation(TKQPropertySetObjec
 
 void TKQPropertySetSaveToKQDAction::Describe(
     TClass<TKQPropertySetSaveToKQDAction, TPropertySetBaseAction>& c) {
-  c.StoredAs("action.propertyset.savetokqd").Title("PropertySet save to proj info").HelpPage(Help, 4720);
+  c.StoredAs("action.propertyset.savetokqd")
+      .Title("PropertySet save to proj info")
+      .Help("Writes a property set to the information file beside the project.")
+      .HelpPage(Help, 4720);
 }
 
 bool TKQPropertySetSaveToKQDAction::DoPropertySetOperation(TKQPropertySetObject& set) {
@@ -186,8 +211,13 @@ bool TKQPropertySetSaveToKQDAction::DoPropertySetOperation(TKQPropertySetObject&
 
 void TKQPropertySetLoadFromKQDAction::Describe(
     TClass<TKQPropertySetLoadFromKQDAction, TKQPropertySetLoadAction>& c) {
-  c.StoredAs("action.propertyset.loadfromkqd").Title("PropertySet load from proj info").HelpPage(Help, 4750);
-  c.Property("FailIfFileMissing", &TKQPropertySetLoadFromKQDAction::FFailIfFileMissing).Default(false);
+  c.StoredAs("action.propertyset.loadfromkqd")
+      .Title("PropertySet load from proj info")
+      .Help("Reads a property set from the information file beside the project.")
+      .HelpPage(Help, 4750);
+  c.Property("FailIfFileMissing", &TKQPropertySetLoadFromKQDAction::FFailIfFileMissing)
+      .Default(false)
+      .Help("Fail if the property set has never been saved there");
 }
 
 bool TKQPropertySetLoadFromKQDAction::DoPropertySetOperation(TKQPropertySetObject& set) {

@@ -7,17 +7,28 @@
 namespace Tarvo {
 
 void TAppendToVariableAction::Describe(TClass<TAppendToVariableAction, TKQAction>& c) {
-  c.StoredAs("action.variable.append").Title("Append To Variable").HelpPage("Plugins\\AppendVariable.html");
+  c.StoredAs("action.variable.append")
+      .Title("Append To Variable")
+      .Help("Appends a text to the value of a variable.")
+      .HelpPage("Plugins\\AppendVariable.html");
   c.Property("SeparateWithCRLF", &TAppendToVariableAction::FSeparateWithCRLF).NotStored().NotShown();
   c.Property("SeparateWithTAB", &TAppendToVariableAction::FSeparateWithTAB).NotStored().NotShown();
   c.Property("TheVariable", &TAppendToVariableAction::FVariableName)
       .OfType("TVariableName")
       .NotStored()
       .NotShown();
-  c.Property("ExpandVariables", &TAppendToVariableAction::FExpandVariables).Default(true);
-  c.Property("NewValue", &TAppendToVariableAction::FNewValue).Secret(&TAppendToVariableAction::IsSecret);
-  c.Property("VariableName", &TAppendToVariableAction::FVariableName).OfType("TVariableName");
-  c.Property("Separator", &TAppendToVariableAction::FSeparator).Default(TAppendSeparator::sepNone);
+  c.Property("ExpandVariables", &TAppendToVariableAction::FExpandVariables)
+      .Default(true)
+      .Help("Replaces references to variables in the text by their values");
+  c.Property("NewValue", &TAppendToVariableAction::FNewValue)
+      .Secret(&TAppendToVariableAction::IsSecret)
+      .Help("The text to append");
+  c.Property("VariableName", &TAppendToVariableAction::FVariableName)
+      .OfType("TVariableName")
+      .Help("The name of the variable");
+  c.Property("Separator", &TAppendToVariableAction::FSeparator)
+      .Default(TAppendSeparator::sepNone)
+      .Help("What stands between the old value and the new text");
 }
 
 QString TAppendToVariableAction::GetFormattedDescription() const {

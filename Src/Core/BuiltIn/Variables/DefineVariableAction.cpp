@@ -31,6 +31,7 @@ bool HasDefaultValue(const IVariable& variable) {
 void TKQDefineVariableAction::Describe(TClass<TKQDefineVariableAction, TKQAction>& c) {
   c.StoredAs("action.variable.define")
       .Title("Define Variable (Deprecated)")
+      .Help("Adds a variable to the project while it runs; most projects define theirs in the file.")
       .HelpPage("DefineVariable.html", 5240);
   c.Property("KQVariable", &TKQDefineVariableAction::FKQVariable)
       .Caption("New Variable Name")
@@ -61,13 +62,18 @@ void TKQDefineVariableAction::Describe(TClass<TKQDefineVariableAction, TKQAction
       .Default(true)
       .Caption("Set default if defined")
       .Help("If the variable is already defined, then set it's value to the default value specified");
-  c.Property("SetOptionsIfDefined", &TKQDefineVariableAction::FSetOptionsIfDefined).Default(false);
+  c.Property("SetOptionsIfDefined", &TKQDefineVariableAction::FSetOptionsIfDefined)
+      .Default(false)
+      .Help("If the variable is already defined, change its other settings, too");
   c.Property("ExpandExpressionBeforeSetting", &TKQDefineVariableAction::FExpandExpressionBeforeSetting)
       .Default(false)
       .Caption("Expand expression before setting")
       .Help("Determins if the variable value will be expanded or not");
-  c.Property("BasicType", &TKQDefineVariableAction::FBasicType).Default(TVariableType::btVariant);
-  c.Property("FormatString", &TKQDefineVariableAction::FFormatString);
+  c.Property("BasicType", &TKQDefineVariableAction::FBasicType)
+      .Default(TVariableType::btVariant)
+      .Help("The type of the variable");
+  c.Property("FormatString", &TKQDefineVariableAction::FFormatString)
+      .Help("How a date or a number is written as text");
 }
 
 QString TKQDefineVariableAction::GetFormattedDescription() const {

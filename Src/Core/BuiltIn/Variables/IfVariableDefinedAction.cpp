@@ -7,10 +7,17 @@ namespace Tarvo {
 void TKQIfVariableDefined::Describe(TClass<TKQIfVariableDefined, TKQAction>& c) {
   c.StoredAs("action.variable.ifdefined")
       .Title("If Variable Defined")
+      .Help("Runs the actions in it if there is a variable of that name.")
       .HelpPage("IfVariableDefined.html", 5190);
-  c.Property("FailIfNotDefined", &TKQIfVariableDefined::FFailIfNotDefined).Default(false);
-  c.Property("KQVariable", &TKQIfVariableDefined::FKQVariable).OfType("TVariableName");
-  c.Property("Invert", &TKQIfVariableDefined::FInvert).Default(false);
+  c.Property("FailIfNotDefined", &TKQIfVariableDefined::FFailIfNotDefined)
+      .Default(false)
+      .Help("Fail in place of leaving out the actions");
+  c.Property("KQVariable", &TKQIfVariableDefined::FKQVariable)
+      .OfType("TVariableName")
+      .Help("The name of the variable");
+  c.Property("Invert", &TKQIfVariableDefined::FInvert)
+      .Default(false)
+      .Help("Run the actions if there is no such variable");
 }
 
 QString TKQIfVariableDefined::GetFormattedDescription() const {

@@ -5,8 +5,13 @@
 namespace Tarvo {
 
 void TKQResetVariableAction::Describe(TClass<TKQResetVariableAction, TKQAction>& c) {
-  c.StoredAs("action.variable.reset").Title("Reset Variable to Default").HelpPage("ResetVariable.html", 5250);
-  c.Property("KQVariable", &TKQResetVariableAction::FKQVariable).OfType("TVariableName");
+  c.StoredAs("action.variable.reset")
+      .Title("Reset Variable to Default")
+      .Help("Sets a variable to its default value.")
+      .HelpPage("ResetVariable.html", 5250);
+  c.Property("KQVariable", &TKQResetVariableAction::FKQVariable)
+      .OfType("TVariableName")
+      .Help("The name of the variable");
 }
 
 QString TKQResetVariableAction::GetFormattedDescription() const {
