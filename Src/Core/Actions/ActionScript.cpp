@@ -27,10 +27,12 @@ TScriptParams GetScriptParams(const TEventInfo& event) {
 // What is stored.
 
 void TBuildScript::Describe(TClass<TBuildScript, TSerializableObject>& c) {
-  c.StoredAs("action.script");
-  c.Property("Name", &TBuildScript::FName);
+  c.StoredAs("action.script").Help("A script for an event of the action.");
+  c.Property("Name", &TBuildScript::FName)
+      .Help("The event: Condition, BeforeAction, AfterAction, OnStatusMessage, or one of the action's own");
   c.Property("Script", &TBuildScript::FScript, &TBuildScript::SetScript).ScriptText();
-  c.Property("ScriptLanguage", &TBuildScript::FScriptLanguage);
+  c.Property("ScriptLanguage", &TBuildScript::FScriptLanguage)
+      .Help("JavaScript, VBScript, Python or PowerShell");
   c.Property("BreakPointsStore", &TBuildScript::GetBreakPointsStore, &TBuildScript::SetBreakPointsStore);
 }
 

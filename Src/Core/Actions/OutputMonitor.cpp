@@ -8,13 +8,17 @@
 namespace Tarvo {
 
 void TKQActionOutputMonitor::Describe(TClass<TKQActionOutputMonitor, TSerializableObject>& c) {
-  c.StoredAs("action.outputmonitor");
-  c.Property("MatchMode", &TKQActionOutputMonitor::FMatchMode);
-  c.Property("Behaviour", &TKQActionOutputMonitor::FBehaviour);
-  c.Property("MatchString", &TKQActionOutputMonitor::FMatchString);
+  c.StoredAs("action.outputmonitor")
+      .Help("Looks for a text in what the action writes to the log, such as the output of a program.");
+  c.Property("MatchMode", &TKQActionOutputMonitor::FMatchMode)
+      .Help("Whether it is plain, has wildcards, or is a regular expression");
+  c.Property("Behaviour", &TKQActionOutputMonitor::FBehaviour).Help("What happens then");
+  c.Property("MatchString", &TKQActionOutputMonitor::FMatchString).Help("The text to look for in each line");
   c.Property("CaseSensitive", &TKQActionOutputMonitor::FCaseSensitive);
   c.Property("WholeWords", &TKQActionOutputMonitor::FWholeWords);
-  c.Property("VariableName", &TKQActionOutputMonitor::FVariableName).OfType("TVariableName");
+  c.Property("VariableName", &TKQActionOutputMonitor::FVariableName)
+      .OfType("TVariableName")
+      .Help("The variable that gets what was found");
 }
 
 void TKQActionOutputMonitor::Reset() {

@@ -15,7 +15,7 @@ void RelinkNamespaces(TKQAction& action) {
 }  // namespace
 
 void TRootAction::Describe(TClass<TRootAction, TKQAction>& c) {
-  c.StoredAs("rootaction").FormerClass("TKQAction");
+  c.StoredAs("rootaction").Help("Holds the actions of a list.").FormerClass("TKQAction");
 }
 
 void TRootAction::SetVariableNameSpace(const std::shared_ptr<TVariableNamespace>& value) {

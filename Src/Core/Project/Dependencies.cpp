@@ -7,11 +7,12 @@
 namespace Tarvo {
 
 void TTargetDependency::Describe(TClass<TTargetDependency, TSerializableObject>& c) {
-  c.StoredAs("target.dependency");
-  c.Property("TargetID", &TTargetDependency::FTargetID);
+  c.StoredAs("target.dependency").Help("A list that runs before this one.");
+  c.Property("TargetID", &TTargetDependency::FTargetID).Help("The list that has to run before");
   c.Property("Params", &TTargetDependency::GetParams);
   c.Property("Enabled", &TTargetDependency::FEnabled);
-  c.Property("ResetDependencyChain", &TTargetDependency::FResetDependencyChain);
+  c.Property("ResetDependencyChain", &TTargetDependency::FResetDependencyChain)
+      .Help("It runs again, even if it has run before");
 }
 
 void TTargetDependency::GetChildren(const TSerializeChildProc& proc) const { FParams->GetChildren(proc); }
@@ -30,7 +31,7 @@ std::shared_ptr<TTargetDependency> TTargetDependency::Clone() const {
 }
 
 void TTargetDependencies::Describe(TClass<TTargetDependencies, TSerializableObject>& c) {
-  c.StoredAs("target.dependencies");
+  c.StoredAs("target.dependencies").Help("The lists that run before this one.");
 }
 
 void TTargetDependencies::GetChildren(const TSerializeChildProc& proc) const {

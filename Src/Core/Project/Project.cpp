@@ -40,13 +40,13 @@ void ValidateObjectIDs(TSerializableObject& parent, TIDs& seen, TStringList& mes
 }  // namespace
 
 void TKQProjectGlobalScript::Describe(TClass<TKQProjectGlobalScript, TSerializableObject>& c) {
-  c.StoredAs("project.globalscript");
+  c.StoredAs("project.globalscript").Help("Functions that all scripts of its language can use.");
   c.Property("Script", &TKQProjectGlobalScript::FScript).ScriptText();
   c.Property("ScriptLanguage", &TKQProjectGlobalScript::FScriptLanguage);
 }
 
 void TKQProject::Describe(TClass<TKQProject, IKQProject>& c) {
-  c.StoredAs("project");
+  c.StoredAs("project").Help("The root of a project file.");
   c.Property("Name", &TKQProject::FName);
   c.Property("CryptoLevel", &TKQProject::GetCryptoLevel, &TKQProject::SetCryptoLevel).Default(0);
   c.Property("ProjectID", &TKQProject::GetProjectID, &TKQProject::SetProjectID);

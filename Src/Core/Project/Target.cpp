@@ -38,13 +38,16 @@ std::shared_ptr<TKQAction> FindAction(const std::shared_ptr<TKQAction>& action, 
 // Parameters.
 
 void TTargetParameter::Describe(TClass<TTargetParameter, TCustomVariable>& c) {
-  c.StoredAs("target.arg").FormerClass("TKQActionListParameter");
+  c.StoredAs("target.arg")
+      .Help("A parameter of the list, which its actions use like a variable.")
+      .FormerClass("TKQActionListParameter");
   c.Property("Name", &TTargetParameter::GetName, &TTargetParameter::SetName);
   c.Property("ParamType", &TTargetParameter::GetParamType, &TTargetParameter::SetParamType);
   c.Property("ReturnValueTo", &TTargetParameter::FReturnValueTo).OfType("TVariableName");
   c.Property("DisplayOrder", &TTargetParameter::FDisplayOrder);
   c.Property("DefaultValue", &TTargetParameter::GetDefaultValue, &TTargetParameter::SetDefaultValue)
-      .Stored(&TTargetParameter::IsDefaultValueStored);
+      .Stored(&TTargetParameter::IsDefaultValueStored)
+      .Help("Its value where a call gives none");
 }
 
 void TTargetParameter::SetParamType(TTargetParamType type) {
@@ -65,6 +68,7 @@ std::shared_ptr<IVariable> TTargetParameter::Clone() const {
 
 void TTargetParametersCollection::Describe(TClass<TTargetParametersCollection, TVariableNamespace>& c) {
   c.StoredAs("target.args")
+      .Help("Holds the parameters of a list, where a file keeps them apart.")
       .AlsoStoredAs("actionlist.parameters")
       .FormerClass("TKQActionListParametersCollection");
 }
@@ -107,10 +111,11 @@ std::shared_ptr<TTargetParametersCollection> TTargetParametersCollection::Clone(
 // One action list.
 
 void TTarget::Describe(TClass<TTarget, ITarget>& c) {
-  c.StoredAs("target").AlsoStoredAs("actionlist").FormerClass("TKQActionList");
+  c.StoredAs("target").Help("An action list.").AlsoStoredAs("actionlist").FormerClass("TKQActionList");
   c.Property("UniqueID", &TTarget::GetTargetID, &TTarget::SetTargetID).NotStored();
-  c.Property("TargetID", &TTarget::GetTargetID, &TTarget::SetTargetID);
-  c.Property("Name", &TTarget::GetListName, &TTarget::SetListName);
+  c.Property("TargetID", &TTarget::GetTargetID, &TTarget::SetTargetID)
+      .Help("The name by which other lists and actions refer to the list");
+  c.Property("Name", &TTarget::GetListName, &TTarget::SetListName).Help("A run begins with the list Default");
 }
 
 TTarget::TTarget() : FTargetID(TSerializableObject::GetObjectID()), FRootAction(New<TRootAction>()) {
@@ -248,7 +253,10 @@ std::shared_ptr<TTarget> TTarget::Clone(const std::shared_ptr<IKQProject>& newRo
 // All action lists.
 
 void TTargetCollection::Describe(TClass<TTargetCollection, TSerializableObject>& c) {
-  c.StoredAs("targets").AlsoStoredAs("actionlists").FormerClass("TKQActionListCollection");
+  c.StoredAs("targets")
+      .Help("Holds action lists, where a file keeps them apart.")
+      .AlsoStoredAs("actionlists")
+      .FormerClass("TKQActionListCollection");
 }
 
 void TTargetCollection::GetChildren(const TSerializeChildProc& proc) const {

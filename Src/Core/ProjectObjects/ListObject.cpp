@@ -7,9 +7,10 @@
 namespace Tarvo {
 
 void TKQListObject::Describe(TClass<TKQListObject, TProjectObject>& c) {
-  c.StoredAs("list").Title("BaseList");
+  c.StoredAs("list").Title("BaseList").Help("A stack or a queue.");
   c.Property("ListType", &TKQListObject::GetListType, &TKQListObject::SetListType)
-      .Default(TKQListType::ltQueue);
+      .Default(TKQListType::ltQueue)
+      .Help("Whether the first or the last item that was added is the next one");
   c.Property("Count", &TKQListObject::GetCount).Public();
   c.Property("IsEmpty", &TKQListObject::IsEmpty).Public();
   c.Method("Push", &TKQListObject::Push).Parameters({"Item"});

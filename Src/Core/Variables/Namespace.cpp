@@ -40,7 +40,7 @@ void Post(IMessageChannel& channel, const IVariable& variable, const TVariant& v
 }  // namespace
 
 void TVariableNamespace::Describe(TClass<TVariableNamespace, TSerializableObject>& c) {
-  c.StoredAs("variables").FormerClass("TKQVariablesCollection");
+  c.StoredAs("variables").Help("The variables of the project.").FormerClass("TKQVariablesCollection");
   c.Property("Name", &TVariableNamespace::GetName, &TVariableNamespace::SetName);
 }
 

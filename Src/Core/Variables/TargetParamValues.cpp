@@ -7,14 +7,15 @@
 namespace Tarvo {
 
 void TTargetParamValue::Describe(TClass<TTargetParamValue, TSerializableObject>& c) {
-  c.StoredAs("target.argvalue");
-  c.Property("VariableName", &TTargetParamValue::FVariableName);
-  c.Property("Value", &TTargetParamValue::FValue);
-  c.Property("OutVariableName", &TTargetParamValue::FOutVariableName);
+  c.StoredAs("target.argvalue").Help("A value for a parameter of the list that runs.");
+  c.Property("VariableName", &TTargetParamValue::FVariableName).Help("The parameter of the list");
+  c.Property("Value", &TTargetParamValue::FValue).Help("Its value");
+  c.Property("OutVariableName", &TTargetParamValue::FOutVariableName)
+      .Help("The variable that gets its value afterwards");
 }
 
 void TTargetParamValueList::Describe(TClass<TTargetParamValueList, TSerializableObject>& c) {
-  c.StoredAs("target.argvalues");
+  c.StoredAs("target.argvalues").Help("Values for the parameters of the list that runs.");
 }
 
 void TTargetParamValueList::GetChildren(const TSerializeChildProc& proc) const {

@@ -289,24 +289,35 @@ const TCustomVariable& ActualVariable(const IVariable& variable) {
 }
 
 void TVariable::Describe(TClass<TVariable, TCustomVariable>& c) {
-  c.StoredAs("variable").FormerClass("TKQVariable");
+  c.StoredAs("variable")
+      .Help("A name for a value; %NAME% stands for it in texts.")
+      .FormerClass("TKQVariable");
   c.Property("Name", &TVariable::GetName, &TVariable::SetName);
   c.Property("GroupName", &TVariable::GetGroupName, &TVariable::SetGroupName);
   c.Property("DefaultValue", &TVariable::GetDefaultValue, &TVariable::SetDefaultValue)
-      .Stored(&TVariable::IsDefaultValueStored);
+      .Stored(&TVariable::IsDefaultValueStored)
+      .Help("The value with which each run begins");
   c.Property("EncryptedValue", &TVariable::GetEncryptedValue, &TVariable::SetEncryptedValue)
       .Stored(&TVariable::IsDeclaredPassword);
   c.Property("VariableScope", &TVariable::GetVariableScope, &TVariable::SetVariableScope);
-  c.Property("IsMacro", &TVariable::GetIsMacro, &TVariable::SetIsMacro).Default(false);
-  c.Property("MakeEnv", &TVariable::GetMakeEnv, &TVariable::SetMakeEnv).Default(false);
-  c.Property("IsPersistent", &TVariable::GetIsPersistent, &TVariable::SetIsPersistent).Default(false);
+  c.Property("IsMacro", &TVariable::GetIsMacro, &TVariable::SetIsMacro)
+      .Default(false)
+      .Help("References in the value are replaced each time it is used, not only once");
+  c.Property("MakeEnv", &TVariable::GetMakeEnv, &TVariable::SetMakeEnv)
+      .Default(false)
+      .Help("Programs get it as an environment variable");
+  c.Property("IsPersistent", &TVariable::GetIsPersistent, &TVariable::SetIsPersistent)
+      .Default(false)
+      .Help("The value is kept from run to run");
   c.Property("Comment", &TVariable::GetComment, &TVariable::SetComment);
   c.Property("VariableType", &TVariable::GetDeclaredType, &TVariable::SetVariableType)
       .Default(TVariableType::btVariant)
       .RenamedFrom("BasicType");
-  c.Property("FormatString", &TVariable::GetFormatString, &TVariable::SetFormatString);
+  c.Property("FormatString", &TVariable::GetFormatString, &TVariable::SetFormatString)
+      .Help("How a date or a number is written as text");
   c.Property("CanonicalizePath", &TVariable::GetCanonicalizePath, &TVariable::SetCanonicalizePath)
-      .Default(false);
+      .Default(false)
+      .Help("The value is a path, without . and .. in it");
 }
 
 std::shared_ptr<IVariable> TVariable::Clone() const {

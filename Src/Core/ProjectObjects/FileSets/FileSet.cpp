@@ -73,11 +73,11 @@ QString QuoteFileName(const QString& fileName, TFileSetQuoteType quoting) {
 
 void TKQFileSetObject::Describe(TClass<TKQFileSetObject, TProjectObject>& c) {
   using T = TKQFileSetObject;
-  c.StoredAs("fileset");
-  c.Property("BaseDirectory", &T::FBaseDirectory);
+  c.StoredAs("fileset").Help("Files that patterns and filters choose.");
+  c.Property("BaseDirectory", &T::FBaseDirectory).Help("The folder in which the patterns look");
   c.Property("OutputSeparator", &T::GetOutputSeparator, &T::SetOutputSeparator);
   c.Property("OutputQuoting", &T::GetOutputQuoting, &T::SetOutputQuoting);
-  c.Property("RecurseHiddenSystem", &T::FRecurseHiddenSystem);
+  c.Property("RecurseHiddenSystem", &T::FRecurseHiddenSystem).Help("Look in hidden folders, too");
   c.Property("SortBy", &T::FSortBy);
   c.Property("SortAscending", &T::FSortAscending);
   c.Property("ExpandedBaseDirectory", &T::GetExpandedBaseDirectory);

@@ -9,7 +9,7 @@ void TKQFileSetFilter::Describe(TClass<TKQFileSetFilter, TSerializableObject>& c
 }
 
 void TKQFileSetFilterList::Describe(TClass<TKQFileSetFilterList, TSerializableObject>& c) {
-  c.StoredAs("fileset.filterlist");
+  c.StoredAs("fileset.filterlist").Help("Conditions that each file has to meet.");
   c.Property("Count", &TKQFileSetFilterList::GetCount);
   c.Method("AddFilter", &TKQFileSetFilterList::AddFilter).Parameters({"filterType"});
   c.Method("Clear", &TKQFileSetFilterList::Clear);

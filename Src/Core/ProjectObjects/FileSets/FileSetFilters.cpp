@@ -27,7 +27,7 @@ qint64 ToSeconds(TDateTime moment) { return std::llround(moment.Days * SecondsPe
 }  // namespace
 
 void TKQFileSetFilterContains::Describe(TClass<TKQFileSetFilterContains, TKQFileSetFilter>& c) {
-  c.StoredAs("fileset.filter.contains").Title("Contains");
+  c.StoredAs("fileset.filter.contains").Title("Contains").Help("Takes files that contain a text.");
   c.Property("CaseSensitive", &TKQFileSetFilterContains::FCaseSensitive);
   c.Property("CompareText", &TKQFileSetFilterContains::FCompareText);
 }
@@ -44,7 +44,9 @@ bool TKQFileSetFilterContains::TestMatch(const TFoundFile& file) const {
 }
 
 void TKQFileSetFilterPathContains::Describe(TClass<TKQFileSetFilterPathContains, TKQFileSetFilter>& c) {
-  c.StoredAs("fileset.filter.pathcontains").Title("Path Contains");
+  c.StoredAs("fileset.filter.pathcontains")
+      .Title("Path Contains")
+      .Help("Takes files whose path contains a text.");
   c.Property("CaseSensitive", &TKQFileSetFilterPathContains::FCaseSensitive);
   c.Property("CompareText", &TKQFileSetFilterPathContains::FCompareText);
   c.Property("IsRegExp", &TKQFileSetFilterPathContains::FIsRegExp);
@@ -66,8 +68,9 @@ bool TKQFileSetFilterPathContains::TestMatch(const TFoundFile& file) const {
 }
 
 void TKQFileSetFilterAttribs::Describe(TClass<TKQFileSetFilterAttribs, TKQFileSetFilter>& c) {
-  c.StoredAs("fileset.filter.attribs").Title("Attributes");
-  c.Property("Attribs", &TKQFileSetFilterAttribs::GetAttribs, &TKQFileSetFilterAttribs::SetAttribs);
+  c.StoredAs("fileset.filter.attribs").Title("Attributes").Help("Takes files with certain attributes.");
+  c.Property("Attribs", &TKQFileSetFilterAttribs::GetAttribs, &TKQFileSetFilterAttribs::SetAttribs)
+      .Help("R for read-only, H for hidden and A for ordinary files; a small letter for all others");
 }
 
 void TKQFileSetFilterAttribs::SetAttribs(const QString& letters) {
@@ -85,9 +88,10 @@ bool TKQFileSetFilterAttribs::TestMatch(const TFoundFile& file) const {
 }
 
 void TKQFileSetFilterDate::Describe(TClass<TKQFileSetFilterDate, TKQFileSetFilter>& c) {
-  c.StoredAs("fileset.filter.date").Title("Date/Time");
-  c.Property("Granularity", &TKQFileSetFilterDate::FGranularity);
-  c.Property("TheDateTimeAsStr", &TKQFileSetFilterDate::FTheDateTimeAsStr);
+  c.StoredAs("fileset.filter.date").Title("Date/Time").Help("Takes files from before or after a date.");
+  c.Property("Granularity", &TKQFileSetFilterDate::FGranularity).Help("How many seconds a date may differ");
+  c.Property("TheDateTimeAsStr", &TKQFileSetFilterDate::FTheDateTimeAsStr)
+      .Help("A date, or a reference to a variable that has one");
   c.Property("TheDateTime", &TKQFileSetFilterDate::FTheDateTime);
   c.Property("When", &TKQFileSetFilterDate::FWhen);
   c.Property("FileDateAttrib", &TKQFileSetFilterDate::FFileDateAttrib);
@@ -131,7 +135,7 @@ bool TKQFileSetFilterDate::TestMatch(const TFoundFile& file) const {
 }
 
 void TKQFileSetFilterSize::Describe(TClass<TKQFileSetFilterSize, TKQFileSetFilter>& c) {
-  c.StoredAs("fileset.filter.size").Title("Size");
+  c.StoredAs("fileset.filter.size").Title("Size").Help("Takes files up to or from a size.");
   c.Property("Size", &TKQFileSetFilterSize::FSize);
   c.Property("Units", &TKQFileSetFilterSize::FUnits);
   c.Property("CompareBy", &TKQFileSetFilterSize::FCompareBy);

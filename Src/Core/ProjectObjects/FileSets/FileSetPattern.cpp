@@ -6,10 +6,10 @@
 namespace Tarvo {
 
 void TKQFileSetPattern::Describe(TClass<TKQFileSetPattern, TSerializableObject>& c) {
-  c.StoredAs("fileset.pattern");
-  c.Property("Item", &TKQFileSetPattern::FItem);
+  c.StoredAs("fileset.pattern").Help("A pattern of names.");
+  c.Property("Item", &TKQFileSetPattern::FItem).Help("A name with wildcards, such as *.txt");
   c.Property("Comment", &TKQFileSetPattern::FComment);
-  c.Property("Recurse", &TKQFileSetPattern::FRecurse);
+  c.Property("Recurse", &TKQFileSetPattern::FRecurse).Help("Look in subfolders, too");
   c.Property("DirectoriesOnly", &TKQFileSetPattern::GetDirectoriesOnly,
              &TKQFileSetPattern::SetDirectoriesOnly)
       .NotStored();
@@ -28,8 +28,9 @@ bool TKQFileSetPattern::Prepare(IKQActionInternal& action, bool isInclude) {
 }
 
 void TKQFileSetPatternList::Describe(TClass<TKQFileSetPatternList, TSerializableObject>& c) {
-  c.StoredAs("fileset.patternlist");
-  c.Property("Name", &TKQFileSetPatternList::FName);
+  c.StoredAs("fileset.patternlist").Help("Patterns of names.");
+  c.Property("Name", &TKQFileSetPatternList::FName)
+      .Help("PatternList for the files to take, ExcludePatternList for those to leave out");
   c.Property("Count", &TKQFileSetPatternList::GetCount);
   c.Method("AddPattern", &TKQFileSetPatternList::AddFileSetPattern);
   c.Method("Clear", &TKQFileSetPatternList::Clear);

@@ -61,7 +61,9 @@ QString TWin32Version::GetNumbers() const {
 void TKQWin32VersionNumberPropertySetObject::Describe(
     TClass<TKQWin32VersionNumberPropertySetObject, TKQPropertySetObject>& c) {
   using V = TWin32Version;
-  c.StoredAs("propertyset.win32.numbers").Title("Win32 Version Numbers");
+  c.StoredAs("propertyset.win32.numbers")
+      .Title("Win32 Version Numbers")
+      .Help("The version numbers of a Windows program.");
   Value<&V::MajorVersion>(c, "MajorVersion");
   Value<&V::MinorVersion>(c, "MinorVersion");
   Value<&V::ReleaseVersion>(c, "ReleaseVersion");
@@ -79,7 +81,9 @@ void TKQWin32VersionInfoPropertySet::Describe(
     TClass<TKQWin32VersionInfoPropertySet, TKQWin32VersionNumberPropertySetObject>& c) {
   using V = TWin32Version;
   using T = TKQWin32VersionInfoPropertySet;
-  c.StoredAs("propertyset.win32.info").Title("Win32 Version Info");
+  c.StoredAs("propertyset.win32.info")
+      .Title("Win32 Version Info")
+      .Help("The version numbers and texts of a Windows program.");
   c.Property("ProductVersion", &T::GetProductVersion, &T::Set<&V::ProductVersion>);
   Value<&V::CompanyName>(c, "CompanyName");
   Value<&V::FileDescription>(c, "FileDescription");
@@ -118,7 +122,9 @@ void TKQDotNetVersionNumberPropertySetObject::Describe(
     TClass<TKQDotNetVersionNumberPropertySetObject, TKQPropertySetObject>& c) {
   using V = TDotNetVersion;
   using T = TKQDotNetVersionNumberPropertySetObject;
-  c.StoredAs("propertyset.dotnet.numbers").Title(".Net Assembly Numbers");
+  c.StoredAs("propertyset.dotnet.numbers")
+      .Title(".Net Assembly Numbers")
+      .Help("The version numbers of an assembly.");
   c.Property("MajorVersion", &T::Get<&V::MajorVersion>,
              &T::SetLinked<&V::MajorVersion, &V::FileMajorVersion>);
   c.Property("MinorVersion", &T::Get<&V::MinorVersion>,
@@ -151,7 +157,9 @@ QString TKQDotNetVersionNumberPropertySetObject::ToString() const {
 void TKQDotNetVersionInfoPropertySetObject::Describe(
     TClass<TKQDotNetVersionInfoPropertySetObject, TKQDotNetVersionNumberPropertySetObject>& c) {
   using V = TDotNetVersion;
-  c.StoredAs("propertyset.dotnet.info").Title(".Net Assembly Info");
+  c.StoredAs("propertyset.dotnet.info")
+      .Title(".Net Assembly Info")
+      .Help("The version numbers and texts of an assembly.");
   Value<&V::Title>(c, "Title");
   Value<&V::Description>(c, "Description");
   Value<&V::Company>(c, "Company");
