@@ -11,7 +11,10 @@ namespace Tarvo {
 // Files
 
 void TKQCDBurnCDAction::Describe(TClass<TKQCDBurnCDAction, TImageAction>& c) {
-  c.StoredAs("action.burner.burn").Title("Burn CD/DVD").HelpPage("Plugins\\BurnCD.html", 2130);
+  c.StoredAs("action.burner.burn")
+      .Title("Burn CD/DVD")
+      .Help("Writes files to a disc.")
+      .HelpPage("Plugins\\BurnCD.html", 2130);
   c.Section("Burn CD/DVD");
   DescribeImage(c);
   DescribeBurning(c);
@@ -45,7 +48,10 @@ bool TKQCDBurnCDAction::DoAction() {
 // An ISO file
 
 void TKQCDBurnISOAction::Describe(TClass<TKQCDBurnISOAction, TKQCDBurnerBaseAction>& c) {
-  c.StoredAs("action.burner.burniso").Title("Burn ISO Image").HelpPage("Plugins\\BurnISO.html", 2150);
+  c.StoredAs("action.burner.burniso")
+      .Title("Burn ISO Image")
+      .Help("Writes a disc image to a disc.")
+      .HelpPage("Plugins\\BurnISO.html", 2150);
   c.Section("Burn ISO");
   DescribeBurning(c);
   c.Property("ISOFile", &TKQCDBurnISOAction::FISOFile)

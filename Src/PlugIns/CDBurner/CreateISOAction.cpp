@@ -25,7 +25,10 @@ bool IsSource(const QString& fileName, const TImageContent& content) {
 }  // namespace
 
 void TKQCDCreateISOAction::Describe(TClass<TKQCDCreateISOAction, TImageAction>& c) {
-  c.StoredAs("action.iso.create").Title("Create ISO Image").HelpPage("Plugins\\CreateISO.html", 2140);
+  c.StoredAs("action.iso.create")
+      .Title("Create ISO Image")
+      .Help("Makes a disc image of files.")
+      .HelpPage("Plugins\\CreateISO.html", 2140);
   c.Section("Create ISO");
   DescribeImage(c);
   c.Property("ISOFile", &TKQCDCreateISOAction::FISOFile)

@@ -9,7 +9,9 @@ using namespace std::chrono_literals;
 void TKQCDCheckReadyAction::Describe(TClass<TKQCDCheckReadyAction, TKQCDBurnerBaseAction>& c) {
   using T = TKQCDCheckReadyAction;
   constexpr auto nothing = TCheckDiscActionType::cdatNothing;
-  c.StoredAs("action.burner.checkready").Title("Check CD Ready");
+  c.StoredAs("action.burner.checkready")
+      .Title("Check CD Ready")
+      .Help("Opens, closes or tests a burner, in up to eight steps.");
   c.HelpPage("Plugins\\CheckCDReady.html", 2160);
   c.Section("Check Ready");
   DescribeBurner(c);
@@ -99,10 +101,15 @@ bool TKQCDCheckReadyAction::CheckIfReady(std::chrono::seconds timeOut) {
 // Erase CD/DVD RW disc
 
 void TKQCDEraseCDRWAction::Describe(TClass<TKQCDEraseCDRWAction, TKQCDBurnerBaseAction>& c) {
-  c.StoredAs("action.cd-dvd.erase").Title("Erase CD/DVD RW disc").HelpPage("Plugins\\EraseCDRW.html", 2170);
+  c.StoredAs("action.cd-dvd.erase")
+      .Title("Erase CD/DVD RW disc")
+      .Help("Erases a rewritable disc.")
+      .HelpPage("Plugins\\EraseCDRW.html", 2170);
   c.Section("Erase CDRW");
   DescribeBurner(c);
-  c.Property("EjectAfter", &TKQCDEraseCDRWAction::FEjectAfter).Default(false);
+  c.Property("EjectAfter", &TKQCDEraseCDRWAction::FEjectAfter)
+      .Default(false)
+      .Help("Opens the burner afterwards");
   c.Property("QuickErase", &TKQCDEraseCDRWAction::FQuickErase)
       .Default(false)
       .Caption("Quick Erase")

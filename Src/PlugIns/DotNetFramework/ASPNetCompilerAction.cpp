@@ -10,9 +10,15 @@ using enum TStrongName;
 
 void TASPNetCompilerAction::Describe(TClass<TASPNetCompilerAction, TKQDotNetAction>& c) {
   using T = TASPNetCompilerAction;
-  c.StoredAs("action.dotnet.asp.net.compiler").Title("Precompile ASP.NET 2.0 Application");
+  c.StoredAs("action.dotnet.asp.net.compiler")
+      .Title("Precompile ASP.NET 2.0 Application")
+      .Help("Compiles a web application before anybody asks for its pages, by aspnet_compiler.");
   c.HelpPage("Plugins\\DotNetASPCompiler.html", 4950);
-  c.Property("UsePathSpecifier", &T::FUsePathSpecifier).Default(apVirtual);
+  c.Property("UsePathSpecifier", &T::FUsePathSpecifier)
+      .Default(apVirtual)
+      .Help(
+          "How the application is named: by its virtual path, by that in the metabase, or by both its "
+          "virtual path and its folder");
   c.Property("FullMetabasePath", &T::FFullMetabasePath);
   c.Property("VirtualDirPath", &T::FVirtualDirPath).Default(u"/"_s);
   c.Property("PhysicalDirPath", &T::FPhysicalDirPath);
@@ -21,7 +27,9 @@ void TASPNetCompilerAction::Describe(TClass<TASPNetCompilerAction, TKQDotNetActi
   c.Property("Debug", &T::FDebug).Default(false);
   c.Property("UseTargetDir", &T::FUseTargetDir).Default(false);
   c.Property("TargetDirPath", &T::FTargetDirPath);
-  c.Property("FullRebuild", &T::FFullRebuild).Default(false);
+  c.Property("FullRebuild", &T::FFullRebuild)
+      .Default(false)
+      .Help("Compile everything again, not only what has changed");
   c.Property("UseStrongName", &T::FUseStrongName).Default(snNone);
   c.Property("KeyFilePath", &T::FKeyFilePath);
   c.Property("KeyContainerName", &T::FKeyContainerName);

@@ -35,11 +35,12 @@ void TKQAssemblyInfoUpdaterAction::Describe(TClass<TKQAssemblyInfoUpdaterAction,
   using T = TKQAssemblyInfoUpdaterAction;
   c.StoredAs("action.assemblyinfo.update")
       .Title("AssemblyInfo Updater")
+      .Help("Writes versions and other attributes to AssemblyInfo files.")
       .HelpPage("Plugins\\AssemblyInfoUpdater.html", 2500);
   c.Property("Selection", &T::FSelection);
   c.Property("BackupFiles", &T::FBackupFiles).Default(true);
   c.Property("Recurse", &T::FRecurse).Default(false);
-  c.Property("Attributes", &T::FAttributes);
+  c.Property("Attributes", &T::FAttributes).Help("The attributes to write, as name=value");
   c.Property("FullyQualifyPropSet", &T::FFullyQualifyPropSet).Default(false);
   c.Property("UpdateOnly", &T::FUpdateOnly).Default(false);
   c.Property("UpdateAssemblyVersion", &T::FUpdateAssemblyVersion).Default(false);
@@ -178,6 +179,7 @@ void TAssemblyInfoToPropSetAction::Describe(TClass<TAssemblyInfoToPropSetAction,
   using T = TAssemblyInfoToPropSetAction;
   c.StoredAs("action.propertyset.loadfrom.assemblyinfo")
       .Title("PropertySet load from AssemblyInfo")
+      .Help("Reads a property set from an AssemblyInfo file.")
       .HelpPage("PropertySets.html", 4755);
   c.Property("AssemblyInfoPath", &T::FAssemblyInfoPath);
   c.Property("FailIncompleteVersion", &T::FFailIncompleteVersion).Default(true);

@@ -59,7 +59,9 @@ int FromHex(const QString& digits) {
 
 void TKQDotNetComReferenceFixAction::Describe(TClass<TKQDotNetComReferenceFixAction, TKQAction>& c) {
   using T = TKQDotNetComReferenceFixAction;
-  c.StoredAs("action.dotnet.comreference.fix").Title("Fix TlbImp Project Reference");
+  c.StoredAs("action.dotnet.comreference.fix")
+      .Title("Fix TlbImp Project Reference")
+      .Help("Corrects the reference to a COM library in a project file.");
   c.HelpPage("Plugins\\ComRefAction.html", 4220);
   c.Property("ProgID", &T::FProgID);
   c.Property("ReferenceName", &T::FReferenceName);

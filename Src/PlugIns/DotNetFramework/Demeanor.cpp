@@ -44,7 +44,10 @@ void TKQDemeanorOptions::LoadOptions(TKQOptionsStore& store) {
 
 void TKQDemeanorAction::Describe(TClass<TKQDemeanorAction, TKQExecuteAbstractAction>& c) {
   using T = TKQDemeanorAction;
-  c.StoredAs("action.demeanor.execute").Title("Demeanor").HelpPage("Plugins\\Demeanor.html", 3840);
+  c.StoredAs("action.demeanor.execute")
+      .Title("Demeanor")
+      .Help("Makes an assembly hard to read, by Demeanor.")
+      .HelpPage("Plugins\\Demeanor.html", 3840);
   c.Section("Demeanor (All Versions)");
   c.Property("AssemblyName", &T::FAssemblyName)
       .Caption("Assembly Name")

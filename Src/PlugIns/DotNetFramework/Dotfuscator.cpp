@@ -53,7 +53,10 @@ void TKQDotfuscatorOptions::LoadOptions(TKQOptionsStore& store) {
 
 void TKQDotfuscatorAction::Describe(TClass<TKQDotfuscatorAction, TKQExecuteAbstractAction>& c) {
   using T = TKQDotfuscatorAction;
-  c.StoredAs("action.dotfuscator.execute").Title("Dotfuscator").HelpPage("Plugins\\Dotfuscator.html", 3830);
+  c.StoredAs("action.dotfuscator.execute")
+      .Title("Dotfuscator")
+      .Help("Makes an assembly hard to read, by Dotfuscator.")
+      .HelpPage("Plugins\\Dotfuscator.html", 3830);
   c.Section("Dotfuscator");
   c.Property("InvestigateOnly", &T::FInvestigateOnly)
       .Default(false)

@@ -64,7 +64,11 @@ QString TKQFxCopOptions::ReplaceFxCopDir(const QString& text) const {
 
 void TKQFxCopAction::Describe(TClass<TKQFxCopAction, TKQAction>& c) {
   using T = TKQFxCopAction;
-  c.StoredAs("action.fxcop").Title("FxCop").HelpPage("Plugins\\FxCop.html", 3820).Section("FxCop");
+  c.StoredAs("action.fxcop")
+      .Title("FxCop")
+      .Help("Checks assemblies against design rules, by FxCop.")
+      .HelpPage("Plugins\\FxCop.html", 3820)
+      .Section("FxCop");
   c.Property("ProjectFile", &T::FProjectFile)
       .Caption("FxCop Project File")
       .Help(
@@ -122,7 +126,7 @@ void TKQFxCopAction::Describe(TClass<TKQFxCopAction, TKQAction>& c) {
           "Indicates whether the project file should be updated with the result of this run or not. Only "
           "valid if Project Filename is set.");
   c.Property("ApplyXSLToReport", &T::FApplyXSLToReport).Default(false);
-  c.Property("AdditionalCommandLineArgs", &T::FAdditionalCommandLineArgs);
+  c.Property("AdditionalCommandLineArgs", &T::FAdditionalCommandLineArgs).Help("Further arguments");
   c.Property("ExludeRules", &T::FExludeRules);
   c.Property("SearchGac", &T::FSearchGac).Default(false);
 }

@@ -32,7 +32,10 @@ bool TKQGACAction::GetCommandLine(TCommandLine& line) {
 }
 
 void TGACInstallAction::Describe(TClass<TGACInstallAction, TKQGACAction>& c) {
-  c.StoredAs("action.dotnet.gac.install").Title("GAC Install").HelpPage("Plugins\\GACInstall.html", 2630);
+  c.StoredAs("action.dotnet.gac.install")
+      .Title("GAC Install")
+      .Help("Installs assemblies in the global assembly cache, by gacutil.")
+      .HelpPage("Plugins\\GACInstall.html", 2630);
 }
 
 QString TGACInstallAction::GetFormattedDescription() const {
@@ -59,9 +62,13 @@ bool TGACInstallAction::GetCommandLine(TCommandLine& line) {
 }
 
 void TGACUninstallAction::Describe(TClass<TGACUninstallAction, TKQGACAction>& c) {
-  c.StoredAs("action.dotnet.gac.uninstall").Title("GAC Uninstall");
+  c.StoredAs("action.dotnet.gac.uninstall")
+      .Title("GAC Uninstall")
+      .Help("Removes assemblies from the global assembly cache, by gacutil.");
   c.HelpPage("Plugins\\GACUninstall.html", 2640);
-  c.Property("UseAssemblyPath", &TGACUninstallAction::FUseAssemblyPath).Default(false);
+  c.Property("UseAssemblyPath", &TGACUninstallAction::FUseAssemblyPath)
+      .Default(false)
+      .Help("Name the assembly by its file");
 }
 
 QString TGACUninstallAction::GetFormattedDescription() const {
@@ -105,7 +112,10 @@ bool TGACUninstallAction::GetCommandLine(TCommandLine& line) {
 }
 
 void TGACListAction::Describe(TClass<TGACListAction, TKQGACAction>& c) {
-  c.StoredAs("action.dotnet.gac.list").Title("GAC Download Cache").HelpPage("Plugins\\GACList.html", 2650);
+  c.StoredAs("action.dotnet.gac.list")
+      .Title("GAC Download Cache")
+      .Help("Lists or empties the cache of downloaded assemblies, by gacutil.")
+      .HelpPage("Plugins\\GACList.html", 2650);
   c.Property("DeleteDownloadCache", &TGACListAction::FDeleteDownloadCache).Default(false);
 }
 

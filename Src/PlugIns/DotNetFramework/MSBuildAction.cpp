@@ -65,7 +65,10 @@ void TKQMSBuildStructuredOutputHelper::ProcessLine(const QString& line) {
 
 void TMSBuildAction::Describe(TClass<TMSBuildAction, TKQDotNetAction>& c) {
   using T = TMSBuildAction;
-  c.StoredAs("action.msbuild.execute").Title("MSBuild Project").HelpPage("Plugins\\MSBuild.html", 2600);
+  c.StoredAs("action.msbuild.execute")
+      .Title("MSBuild Project")
+      .Help("Builds a project, by MSBuild.")
+      .HelpPage("Plugins\\MSBuild.html", 2600);
   c.Section("Extra Command Line Parameters", {"ExtraCmdLineParamsAtStart", "ExtraCmdLineParamsAtEnd"});
   c.Section("Logging", {"LogProcessParameters"});
   c.Section("MSBuild");

@@ -7,9 +7,11 @@ namespace Tarvo {
 
 void TKQMSILAssemblerAction::Describe(TClass<TKQMSILAssemblerAction, TKQDotNetAction>& c) {
   using T = TKQMSILAssemblerAction;
-  c.StoredAs("action.dotnet.msil.assember").Title("MSIL Assembler [ILASM]");
+  c.StoredAs("action.dotnet.msil.assember")
+      .Title("MSIL Assembler [ILASM]")
+      .Help("Assembles the intermediate language of .NET, by ilasm.");
   c.HelpPage("Plugins\\MSIL.html", 6600);
-  c.Property("SourceFile", &T::FSourceFile);
+  c.Property("SourceFile", &T::FSourceFile).Help("The file to assemble");
   c.Property("OverrideFileAlignment", &T::FOverrideFileAlignment).Default(false);
   c.Property("FileAlignment", &T::FFileAlignment).Default(0);
   c.Property("OverrideImageBase", &T::FOverrideImageBase).Default(false);

@@ -12,7 +12,9 @@ using enum TQuoted;
 
 void TKQMageAction::Describe(TClass<TKQMageAction, TKQDotNetAction>& c) {
   using T = TKQMageAction;
-  c.StoredAs("action.dotnet.mage").Title("Manifest Generation and Editing Tool [MAGE]");
+  c.StoredAs("action.dotnet.mage")
+      .Title("Manifest Generation and Editing Tool [MAGE]")
+      .Help("Makes or changes the manifests of a ClickOnce application, by mage.");
   c.HelpPage("Plugins\\DotNetMage.html", 6900);
   c.Property("ProjectPath", &T::FProjectPath);
   c.Property("ProjectName", &T::FProjectName);
@@ -22,7 +24,7 @@ void TKQMageAction::Describe(TClass<TKQMageAction, TKQDotNetAction>& c) {
   c.Property("ManifestType", &T::FManifestType).Default(mmApplication);
   c.Property("Certificate", &T::FCertificate);
   c.Property("CertPassword", &T::FCertPassword).Encrypted().Secret();
-  c.Property("SignManifest", &T::FSignManifest).Default(false);
+  c.Property("SignManifest", &T::FSignManifest).Default(false).Help("Sign the manifest with the certificate");
   c.Property("ProviderUrl", &T::FProviderUrl);
   c.Property("AppManifestPath", &T::FAppManifestPath);
   c.Property("AppToFile", &T::FAppToFile);

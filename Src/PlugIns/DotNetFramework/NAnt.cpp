@@ -18,10 +18,13 @@ void TKQNAntOptions::Describe(TClass<TKQNAntOptions, TKQOptionsObject>& c) {
 
 void TNAntAction::Describe(TClass<TNAntAction, TKQExecuteAbstractAction>& c) {
   using T = TNAntAction;
-  c.StoredAs("action.nant.execute").Title("NAnt Project").HelpPage("Plugins\\NAnt.html", 2590);
+  c.StoredAs("action.nant.execute")
+      .Title("NAnt Project")
+      .Help("Runs a build file, by NAnt.")
+      .HelpPage("Plugins\\NAnt.html", 2590);
   c.Property("BuildFile", &T::FBuildFile);
   c.Property("Properties", &T::FProperties);
-  c.Property("PropFile", &T::FPropFile);
+  c.Property("PropFile", &T::FPropFile).Help("Kept for older projects, without effect");
   c.Property("LogLevel", &T::FLogLevel).Default(TNAntLogLevel::llNormal);
   c.Property("OutputToLog", &T::FOutputToLog).Default(false);
   c.Property("LogFile", &T::FLogFile);

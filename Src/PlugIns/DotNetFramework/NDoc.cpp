@@ -133,7 +133,10 @@ std::span<const TKQNDocAction::TDocumenterType> TKQNDocAction::GetDocumenters() 
 
 void TKQNDocAction::Describe(TClass<TKQNDocAction, TKQExecuteAbstractAction>& c) {
   using T = TKQNDocAction;
-  c.StoredAs("action.ndoc.execute").Title("NDoc").HelpPage("Plugins\\NDoc.html", 2770);
+  c.StoredAs("action.ndoc.execute")
+      .Title("NDoc")
+      .Help("Makes a documentation of assemblies, by NDoc.")
+      .HelpPage("Plugins\\NDoc.html", 2770);
   c.Property("NDocMode", &T::FNDocMode).Default(ndocUseProjectFile);
   for (const TDocumenter documenter :
        {docHtmlHelp2, docJavaDoc, docVSDotNet2003, docLaTeX, docLinearHtml, docMSDN, docMSDN2003, docXML}) {

@@ -27,7 +27,9 @@ void TKQNGen20BaseAction::BeforeExecute(TCommandLine& line) {
 
 void TKQNGen20UninstallAction::Describe(TClass<TKQNGen20UninstallAction, TKQNGen20BaseAction>& c) {
   using T = TKQNGen20UninstallAction;
-  c.StoredAs("action.dotnet.ngen.uninstall").Title("NGen 2.0 Uninstall Native Image");
+  c.StoredAs("action.dotnet.ngen.uninstall")
+      .Title("NGen 2.0 Uninstall Native Image")
+      .Help("Removes the machine code of an assembly, by ngen.");
   c.HelpPage("Plugins\\DotNetNGenUninstall.html", 5130);
   c.Property("AssemblyName", &T::FAssemblyName);
   c.Property("AssemblyPath", &T::FAssemblyPath);
@@ -76,7 +78,9 @@ QString TKQNGen20UninstallAction::GetStartingDir(const QString&) {
 }
 
 void TKQNGen20InstallAction::Describe(TClass<TKQNGen20InstallAction, TKQNGen20UninstallAction>& c) {
-  c.StoredAs("action.dotnet.ngen.install").Title("NGen 2.0 Install Native Image");
+  c.StoredAs("action.dotnet.ngen.install")
+      .Title("NGen 2.0 Install Native Image")
+      .Help("Compiles an assembly to machine code, by ngen.");
   c.HelpPage("Plugins\\DotNetNGenInstall.html", 5120);
   c.Property("QueuePriority", &TKQNGen20InstallAction::FQueuePriority).Default(3);
 }
@@ -86,7 +90,9 @@ void TKQNGen20InstallAction::AddQueue(TCommandLine& line) const {
 }
 
 void TKQNGen20UpdateAction::Describe(TClass<TKQNGen20UpdateAction, TKQNGen20BaseAction>& c) {
-  c.StoredAs("action.dotnet.ngen.update").Title("NGen 2.0 Update Native Images");
+  c.StoredAs("action.dotnet.ngen.update")
+      .Title("NGen 2.0 Update Native Images")
+      .Help("Compiles assemblies again whose machine code is out of date, by ngen.");
   c.HelpPage("Plugins\\DotNetNGenUpdate.html", 5140);
 }
 

@@ -17,7 +17,10 @@ using enum TNUnitVersion;
 
 void TKQNUnitAction::Describe(TClass<TKQNUnitAction, TKQExecuteAbstractAction>& c) {
   using T = TKQNUnitAction;
-  c.StoredAs("action.nunit.execute").Title("NUnit").HelpPage("Plugins\\NUnit.html", 2610);
+  c.StoredAs("action.nunit.execute")
+      .Title("NUnit")
+      .Help("Runs unit tests, by NUnit.")
+      .HelpPage("Plugins\\NUnit.html", 2610);
   c.Property("UseProjectFile", &T::FUseProjectFile).Default(true);
   c.Property("ProjectFile", &T::FProjectFile);
   c.Property("Assemblies", &T::FAssemblies);

@@ -24,11 +24,16 @@ bool TDotNetOptionsAction::GetCommandLine(TCommandLine& line) {
 QString TDotNetOptionsAction::GetStartingDir(const QString&) { return ExpandWorkingFolder(FStartDir); }
 
 void TALGenericAL::Describe(TClass<TALGenericAL, TDotNetOptionsAction>& c) {
-  c.StoredAs("action.dotnet.al").Title("Run AL.EXE").HelpPage("Plugins\\DotNetAL.html", 2750);
+  c.StoredAs("action.dotnet.al")
+      .Title("Run AL.EXE")
+      .Help("Runs al, the assembly linker, with arguments of your own.")
+      .HelpPage("Plugins\\DotNetAL.html", 2750);
 }
 
 void TASPIISRegGeneric::Describe(TClass<TASPIISRegGeneric, TDotNetOptionsAction>& c) {
-  c.StoredAs("action.dotnet.aspnet.iis").Title("ASP.Net IIS Registration");
+  c.StoredAs("action.dotnet.aspnet.iis")
+      .Title("ASP.Net IIS Registration")
+      .Help("Registers ASP.NET with the web server, by aspnet_regiis.");
   c.HelpPage("Plugins\\DotNetASPIISReg.html", 2760);
 }
 

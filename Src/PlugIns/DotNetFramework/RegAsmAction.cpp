@@ -9,19 +9,21 @@ using enum TRegAsmMode;
 
 void TKQRegasmAction::Describe(TClass<TKQRegasmAction, TKQDotNetAction>& c) {
   using T = TKQRegasmAction;
-  c.StoredAs("action.dotnet.regasm").Title("Register Assembly in COM [REGASM]");
+  c.StoredAs("action.dotnet.regasm")
+      .Title("Register Assembly in COM [REGASM]")
+      .Help("Makes the classes of an assembly known to COM, by regasm.");
   c.HelpPage("Plugins\\DotNetRegASM.html", 2710);
-  c.Property("RegAsmMode", &T::FRegAsmMode).Default(asmRegister);
+  c.Property("RegAsmMode", &T::FRegAsmMode).Default(asmRegister).Help("What to do with the assembly");
   c.Property("AssemblyPath", &T::FAssemblyPath);
   c.Property("ExportToTLB", &T::FExportToTLB);
   c.Property("GenRegFile", &T::FGenRegFile);
   c.Property("Codebase", &T::FCodebase).Default(false);
   c.Property("Registered", &T::FRegistered).Default(false);
-  c.Property("AsmPath", &T::FAsmPath);
+  c.Property("AsmPath", &T::FAsmPath).Help("Kept for older projects, without effect");
   c.Property("NoLogo", &T::FNoLogo).Default(false);
   c.Property("Silent", &T::FSilent).Default(false);
   c.Property("Verbose", &T::FVerbose).Default(false);
-  c.Property("UnregisterTlb", &T::FUnregisterTlb).Default(false);
+  c.Property("UnregisterTlb", &T::FUnregisterTlb).Default(false).Help("Unregister the type library, too");
 }
 
 bool TKQRegasmAction::Validate(TKQActionValidationError& errors) {

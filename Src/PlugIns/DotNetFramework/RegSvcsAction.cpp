@@ -9,7 +9,9 @@ using enum TSvcCreateMode;
 
 void TRegsvcsAction::Describe(TClass<TRegsvcsAction, TKQDotNetAction>& c) {
   using T = TRegsvcsAction;
-  c.StoredAs("action.dotnet.regsvcs.execute").Title("Serviced Components Installation Tool  [REGSVCS]");
+  c.StoredAs("action.dotnet.regsvcs.execute")
+      .Title("Serviced Components Installation Tool  [REGSVCS]")
+      .Help("Installs the services of an assembly in COM+, by regsvcs.");
   c.HelpPage("Plugins\\Regsvcs.html", 6740);
   c.Property("AssemblyFile", &T::FAssemblyFile);
   c.Property("AppRootDir", &T::FAppRootDir);
@@ -20,7 +22,7 @@ void TRegsvcsAction::Describe(TClass<TRegsvcsAction, TKQDotNetAction>& c) {
   c.Property("NoReconfigure", &T::FNoReconfigure).Default(false);
   c.Property("PartitionName", &T::FPartitionName);
   c.Property("TlbFileName", &T::FTlbFileName);
-  c.Property("QuietMode", &T::FQuietMode).Default(false);
+  c.Property("QuietMode", &T::FQuietMode).Default(false).Help("Write no messages");
 }
 
 bool TRegsvcsAction::Validate(TKQActionValidationError& errors) {

@@ -8,11 +8,13 @@ namespace Tarvo {
 
 void TKQResGenAction::Describe(TClass<TKQResGenAction, TKQDotNetAction>& c) {
   using T = TKQResGenAction;
-  c.StoredAs("action.dotnet.resgen").Title("Resource Compiler [ResGen]");
+  c.StoredAs("action.dotnet.resgen")
+      .Title("Resource Compiler [ResGen]")
+      .Help("Compiles resource files, by resgen.");
   c.HelpPage("Plugins\\DotNetResGen.html", 2890);
   c.Property("InputFiles", &T::FInputFiles);
   c.Property("OutputFile", &T::FOutputFile);
-  c.Property("TypeFile", &T::FTypeFile);
+  c.Property("TypeFile", &T::FTypeFile).Help("Kept for older projects, without effect");
   c.Property("CreateClassFile", &T::FCreateClassFile).Default(false);
   c.Property("ClassLanguage", &T::FClassLanguage);
   c.Property("IsPublicClass", &T::FIsPublicClass).Default(false);

@@ -40,7 +40,9 @@ void TKQSandCastleOptions::LoadOptions(TKQOptionsStore& store) {
 void TKQSandCastleMRefBuilderAction::Describe(
     TClass<TKQSandCastleMRefBuilderAction, TKQExecuteAbstractAction>& c) {
   using T = TKQSandCastleMRefBuilderAction;
-  c.StoredAs("action.sandcastle.mrefbuilder").Title("SandCastle - MRefBuilder");
+  c.StoredAs("action.sandcastle.mrefbuilder")
+      .Title("SandCastle - MRefBuilder")
+      .Help("Reads the types of assemblies for their documentation, by MRefBuilder.");
   c.HelpPage("Plugins\\SandCastle-MRefBuilder.html", 7520);
   c.Property("UseInputFileSet", &T::FUseInputFileSet).Default(false);
   c.Property("InputFileSetName", &T::FInputFileSetName);
@@ -106,7 +108,9 @@ TStringList TKQSandCastleMRefBuilderAction::GetFiles(const QString& fileSetName)
 
 void TKQSandCastleBuildAssemblerAction::Describe(
     TClass<TKQSandCastleBuildAssemblerAction, TKQExecuteAbstractAction>& c) {
-  c.StoredAs("action.sandcastle.buildassembler").Title("SandCastle - BuildAssembler");
+  c.StoredAs("action.sandcastle.buildassembler")
+      .Title("SandCastle - BuildAssembler")
+      .Help("Makes the pages of a documentation, by BuildAssembler.");
   c.HelpPage("Plugins\\SandCastle-BuildAssembler.html", 7530);
   c.Property("ManifestFile", &TKQSandCastleBuildAssemblerAction::FManifestFile);
   c.Property("ConfigFile", &TKQSandCastleBuildAssemblerAction::FConfigFile);
@@ -136,9 +140,11 @@ bool TKQSandCastleBuildAssemblerAction::GetCommandLine(TCommandLine& line) {
 void TKQSandCastleXslTransformAction::Describe(
     TClass<TKQSandCastleXslTransformAction, TKQExecuteAbstractAction>& c) {
   using T = TKQSandCastleXslTransformAction;
-  c.StoredAs("action.sandcastle.xsltransform").Title("SandCastle - XslTransform");
+  c.StoredAs("action.sandcastle.xsltransform")
+      .Title("SandCastle - XslTransform")
+      .Help("Transforms XML files of a documentation, by XslTransform.");
   c.HelpPage("Plugins\\Sandcastle-XslTransform.html", 7510);
-  c.Property("Arguments", &T::FArguments);
+  c.Property("Arguments", &T::FArguments).Help("Arguments of the transformation, as name=value");
   c.Property("InputFile", &T::FInputFile);
   c.Property("OutputFile", &T::FOutputFile);
   c.Property("TransformFiles", &T::FTransformFiles);

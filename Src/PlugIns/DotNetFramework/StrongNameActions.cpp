@@ -12,7 +12,9 @@ using enum TSNExtractFromType;
 using enum TSNExtractToType;
 
 void TSNGenerateKeyPair::Describe(TClass<TSNGenerateKeyPair, TSNBaseAction>& c) {
-  c.StoredAs("action.dotnet.sn.keypair.generate").Title("Generate Key Pair");
+  c.StoredAs("action.dotnet.sn.keypair.generate")
+      .Title("Generate Key Pair")
+      .Help("Makes a new pair of keys for strong names, by sn.");
   c.HelpPage("Plugins\\DotNetGenerateKeyPair.html", 2660);
   c.Property("OutputFile", &TSNGenerateKeyPair::FOutputFile);
 }
@@ -28,7 +30,9 @@ bool TSNGenerateKeyPair::GetCommandLine(TCommandLine& line) {
 }
 
 void TSNVerifyAssembly::Describe(TClass<TSNVerifyAssembly, TSNBaseAction>& c) {
-  c.StoredAs("action.dotnet.sn.verify").Title("Verify Assembly Strong Name");
+  c.StoredAs("action.dotnet.sn.verify")
+      .Title("Verify Assembly Strong Name")
+      .Help("Checks the strong name of an assembly, by sn.");
   c.HelpPage("Plugins\\DotNetVerifyAssembly.html", 2670);
   c.Property("Assembly", &TSNVerifyAssembly::FAssembly);
   c.Property("Force", &TSNVerifyAssembly::FForce).Default(false);
@@ -50,7 +54,9 @@ bool TSNVerifyAssembly::GetCommandLine(TCommandLine& line) {
 }
 
 void TSNInstallKeyPair::Describe(TClass<TSNInstallKeyPair, TSNBaseAction>& c) {
-  c.StoredAs("action.dotnet.sn.keypair.install").Title("Install Key file");
+  c.StoredAs("action.dotnet.sn.keypair.install")
+      .Title("Install Key file")
+      .Help("Puts a pair of keys in a key container, by sn.");
   c.HelpPage("Plugins\\DotNetInstallKeyPair.html", 2680);
   c.Property("KeyFile", &TSNInstallKeyPair::FKeyFile);
   c.Property("ContainerFile", &TSNInstallKeyPair::FContainerFile);
@@ -69,7 +75,9 @@ bool TSNInstallKeyPair::GetCommandLine(TCommandLine& line) {
 
 void TSNExtractPublicKey::Describe(TClass<TSNExtractPublicKey, TSNBaseAction>& c) {
   using T = TSNExtractPublicKey;
-  c.StoredAs("action.dotnet.sn.publickey.extract").Title("Extract Public Key");
+  c.StoredAs("action.dotnet.sn.publickey.extract")
+      .Title("Extract Public Key")
+      .Help("Reads the public key of a pair of keys, a container or an assembly, by sn.");
   c.HelpPage("Plugins\\DotNetExtractPublicKey.html", 2690);
   c.Property("FromKeyFile", &T::FFromKeyFile);
   c.Property("FromAssembly", &T::FFromAssembly);
@@ -129,7 +137,7 @@ QString TSNExtractPublicKey::GetTarget() const {
 }
 
 void TSNResignAssembly::Describe(TClass<TSNResignAssembly, TSNBaseAction>& c) {
-  c.StoredAs("action.dotnet.sn.resign").Title("Re-sign Assembly");
+  c.StoredAs("action.dotnet.sn.resign").Title("Re-sign Assembly").Help("Signs an assembly again, by sn.");
   c.HelpPage("Plugins\\DotNetResignAssembly.html", 2700);
   c.Property("Assembly", &TSNResignAssembly::FAssembly);
   c.Property("KeyFile", &TSNResignAssembly::FKeyFile);
@@ -154,7 +162,10 @@ bool TSNResignAssembly::GetCommandLine(TCommandLine& line) {
 }
 
 void TSNGenericSN::Describe(TClass<TSNGenericSN, TDotNetOptionsAction>& c) {
-  c.StoredAs("action.dotnet.sn.execute").Title("Run SN.EXE").HelpPage("Plugins\\DotNetRunSN.html", 2740);
+  c.StoredAs("action.dotnet.sn.execute")
+      .Title("Run SN.EXE")
+      .Help("Runs sn, the tool for strong names, with arguments of your own.")
+      .HelpPage("Plugins\\DotNetRunSN.html", 2740);
 }
 
 // Pages

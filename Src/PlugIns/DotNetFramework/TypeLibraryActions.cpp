@@ -9,7 +9,9 @@ using enum TQuoted;
 
 void TTLBExportAction::Describe(TClass<TTLBExportAction, TKQDotNetAction>& c) {
   using T = TTLBExportAction;
-  c.StoredAs("action.dotnet.tlb.export").Title("Type Library Export");
+  c.StoredAs("action.dotnet.tlb.export")
+      .Title("Type Library Export")
+      .Help("Makes a type library of an assembly, by tlbexp.");
   c.HelpPage("Plugins\\DotNetTLBExport.html", 2730);
   c.Property("OutputFile", &T::FOutputFile);
   c.Property("AssemblyName", &T::FAssemblyName);
@@ -36,7 +38,9 @@ bool TTLBExportAction::GetCommandLine(TCommandLine& line) {
 
 void TTLBImportAction::Describe(TClass<TTLBImportAction, TKQDotNetAction>& c) {
   using T = TTLBImportAction;
-  c.StoredAs("action.dotnet.tlb.import").Title("Type Library Import");
+  c.StoredAs("action.dotnet.tlb.import")
+      .Title("Type Library Import")
+      .Help("Makes an assembly of a type library, by tlbimp.");
   c.HelpPage("Plugins\\DotNetTLBImport.html", 2720);
   c.Property("TypeLibraryName", &T::FTypeLibraryName);
   c.Property("AssemblyOutFile", &T::FAssemblyOutFile);

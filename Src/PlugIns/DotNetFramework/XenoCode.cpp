@@ -56,7 +56,10 @@ TXenoCodeVersion TKQXenoCodeOptions::GetXenoCodeVersion() const {
 // The version begins differently on each machine, so it is always stored.
 void TKQXenoCodeAction::Describe(TClass<TKQXenoCodeAction, TKQExecuteAbstractAction>& c) {
   using T = TKQXenoCodeAction;
-  c.StoredAs("action.xenocode.execute").Title("XenoCode").HelpPage("Plugins\\XenoCode.html", 3850);
+  c.StoredAs("action.xenocode.execute")
+      .Title("XenoCode")
+      .Help("Makes an assembly hard to read, by XenoCode.")
+      .HelpPage("Plugins\\XenoCode.html", 3850);
   c.Property("ConfigFile", &T::FConfigFile);
   c.Property("OutputFolder", &T::FOutputFolder);
   c.Property("MapFile", &T::FMapFile);

@@ -22,7 +22,9 @@ void TKQKitforgeEncryptPkgAction::SetPasswordKey(const QString& key) { PasswordK
 
 void TKQKitforgeEncryptPkgAction::Describe(TClass<TKQKitforgeEncryptPkgAction, TKQAction>& c) {
   using T = TKQKitforgeEncryptPkgAction;
-  c.StoredAs("action.kitforge.package.encrypt").Title("Encrypt ActionPackage");
+  c.StoredAs("action.kitforge.package.encrypt")
+      .Title("Encrypt ActionPackage")
+      .Help("Encrypts an action package, so that it runs but cannot be read.");
   c.HelpPage("Plugins\\EncryptPkgAction.html", 7750);
   c.Property("ActionPackageFile", &T::FActionPackageFile);
   c.Property("OutputEncryptedFile", &T::FOutputEncryptedFile);
@@ -30,7 +32,9 @@ void TKQKitforgeEncryptPkgAction::Describe(TClass<TKQKitforgeEncryptPkgAction, T
       .Encrypted([] { return PasswordKey().Get(); })
       .Caption("Password")
       .NotShown();
-  c.Property("EncryptForOrvane", &T::FEncryptForOrvane).Default(false);
+  c.Property("EncryptForOrvane", &T::FEncryptForOrvane)
+      .Default(false)
+      .Help("Encrypt it so that this engine can load it");
   c.Property("PackageVersion", &T::FPackageVersion, &T::SetPackageVersion).Default(80).NotShown();
 }
 

@@ -28,7 +28,10 @@ QString FindDictionary(const QString& name) {
 
 void TKQSpellCheckAction::Describe(TClass<TKQSpellCheckAction, TKQAction>& c) {
   using T = TKQSpellCheckAction;
-  c.StoredAs("action.spellcheck").Title("Spelling Check").HelpPage("Plugins\\SpellCheck.html", 7940);
+  c.StoredAs("action.spellcheck")
+      .Title("Spelling Check")
+      .Help("Looks for misspelt words in texts and files.")
+      .HelpPage("Plugins\\SpellCheck.html", 7940);
   c.Property("Source", &T::FSource).Default(TSpellCheckSource::scFile);
   c.Property("SourceFile", &T::FSourceFile);
   c.Property("SourceFileSet", &T::FSourceFileSet);

@@ -7,7 +7,7 @@ namespace Tarvo {
 
 void TKQCSharpCompilerAction::Describe(TClass<TKQCSharpCompilerAction, TKQCustomCSharpCompilerAction>& c) {
   using T = TKQCSharpCompilerAction;
-  c.StoredAs("action.donet.csharp").Title("Microsoft C# Compiler");
+  c.StoredAs("action.donet.csharp").Title("Microsoft C# Compiler").Help("Compiles C# source files.");
   c.HelpPage("Plugins\\CSharpCompiler.html", 2510);
   DescribeOptions(c);
   c.Property("FileAlign", &T::FileAlign);

@@ -7,7 +7,7 @@ namespace Tarvo {
 
 void TKQJSharpCompilerAction::Describe(TClass<TKQJSharpCompilerAction, TKQCustomJSharpCompilerAction>& c) {
   using T = TKQJSharpCompilerAction;
-  c.StoredAs("action.dotnet.jsharp").Title("Microsoft J# Compiler");
+  c.StoredAs("action.dotnet.jsharp").Title("Microsoft J# Compiler").Help("Compiles J# source files.");
   c.HelpPage("Plugins\\JSharpCompiler.html", 2550);
   DescribeOptions(c);
   c.Property("WarningLevel", &T::WarningLevel);

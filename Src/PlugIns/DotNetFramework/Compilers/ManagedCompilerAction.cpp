@@ -51,7 +51,8 @@ void AddSwitches(TStringList& lines, std::initializer_list<std::pair<bool, QStri
 // The action
 
 void TKQManagedCompilerAction::Describe(TClass<TKQManagedCompilerAction, TKQDotNetAction>& c) {
-  c.Property("KeepResponseFile", &TKQManagedCompilerAction::FKeepResponseFile);
+  c.Property("KeepResponseFile", &TKQManagedCompilerAction::FKeepResponseFile)
+      .Help("Keep the file with the arguments of the compiler");
 }
 
 QString TKQManagedCompilerAction::GetFormattedDescription() const {

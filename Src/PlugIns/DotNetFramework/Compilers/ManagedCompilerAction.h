@@ -127,7 +127,7 @@ void TKQManagedCompilerAction::DescribeOptions(TClass<T, Base>& c) {
   c.Property("Optimize", &T::Optimize);
   c.Property("OutputFile", &T::OutputFile);
   c.Property("Target", &T::Target);
-  c.Property("Modules", &T::Modules);
+  c.Property("Modules", &T::Modules).Help("Modules to add to the assembly");
   c.Property("LibLocations", &T::LibLocations);
   c.Property("References", &T::References);
   c.Property("Debug", &T::Debug);

@@ -98,10 +98,12 @@ void LoadConfig(TCompilerOptions& options, const TXMLNode& config) {
 
 void TKQCSProjCompilerAction::Describe(TClass<TKQCSProjCompilerAction, TKQCustomCSharpCompilerAction>& c) {
   using T = TKQCSProjCompilerAction;
-  c.StoredAs("action.dotnet.csproj").Title("Microsoft C# Project Compiler");
+  c.StoredAs("action.dotnet.csproj")
+      .Title("Microsoft C# Project Compiler")
+      .Help("Compiles a C# project file, without MSBuild.");
   c.HelpPage("Plugins\\CSharpProjectCompiler.html", 2520);
   DescribeProject(c);
-  c.Property("CopyConfigFiles", &T::CopyConfigFiles);
+  c.Property("CopyConfigFiles", &T::CopyConfigFiles).Help("Copy the configuration file beside the program");
   c.Property("SDKPath", &T::SDKPath);
   c.Event("OnResolveProjectReference", {{"AssemblyName"}, ByReference("ResolvedAssemblyFilePath")});
 }
@@ -140,11 +142,13 @@ QString TKQCSProjCompilerAction::DetectNameSpace(const QString& sourceFile) cons
 
 void TKQVBProjCompilerAction::Describe(TClass<TKQVBProjCompilerAction, TKQCustomVBDotNetCompilerAction>& c) {
   using T = TKQVBProjCompilerAction;
-  c.StoredAs("action.vb.net.project").Title("Microsoft VB.Net Project Compiler");
+  c.StoredAs("action.vb.net.project")
+      .Title("Microsoft VB.Net Project Compiler")
+      .Help("Compiles a Visual Basic project file, without MSBuild.");
   c.HelpPage("Plugins\\VBDotNetProjectCompiler.html", 2540);
   DescribeProject(c);
   c.Property("SDKPath", &T::SDKPath);
-  c.Property("CopyConfigFiles", &T::CopyConfigFiles);
+  c.Property("CopyConfigFiles", &T::CopyConfigFiles).Help("Copy the configuration file beside the program");
   c.Event("OnResolveProjectReference", {{"AssemblyName"}, ByReference("ResolvedAssemblyFilePath")});
 }
 
@@ -196,10 +200,12 @@ bool TKQVBProjCompilerAction::GetCommandLine(TCommandLine& line) {
 
 void TKQJSProjCompilerAction::Describe(TClass<TKQJSProjCompilerAction, TKQCustomJSharpCompilerAction>& c) {
   using T = TKQJSProjCompilerAction;
-  c.StoredAs("action.dotnet.jsharp.proj").Title("Microsoft J# Project Compiler");
+  c.StoredAs("action.dotnet.jsharp.proj")
+      .Title("Microsoft J# Project Compiler")
+      .Help("Compiles a J# project file, without MSBuild.");
   c.HelpPage("Plugins\\JSharpProjectCompiler.html", 2560);
   DescribeProject(c);
-  c.Property("CopyConfigFiles", &T::CopyConfigFiles);
+  c.Property("CopyConfigFiles", &T::CopyConfigFiles).Help("Copy the configuration file beside the program");
 }
 
 QString TKQJSProjCompilerAction::GetProjectFilter() const {
@@ -230,7 +236,9 @@ void TKQJSProjCompilerAction::GenerateResponseFile(TStringList& lines) const {
 
 void TKQBorlandCSBuilderProjCompilerAction::Describe(
     TClass<TKQBorlandCSBuilderProjCompilerAction, TKQCustomCSharpCompilerAction>& c) {
-  c.StoredAs("action.borland.csharp.project").Title("Build C# Builder Project");
+  c.StoredAs("action.borland.csharp.project")
+      .Title("Build C# Builder Project")
+      .Help("Compiles a project file of C# Builder.");
   c.HelpPage("Plugins\\BorlandCSBuilderProjCompiler.html", 2570);
   DescribeProject(c);
   c.Property("SDKPath", &TKQBorlandCSBuilderProjCompilerAction::SDKPath);

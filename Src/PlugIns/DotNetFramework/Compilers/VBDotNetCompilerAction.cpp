@@ -8,7 +8,7 @@ namespace Tarvo {
 void TKQVBDotNetCompilerAction::Describe(
     TClass<TKQVBDotNetCompilerAction, TKQCustomVBDotNetCompilerAction>& c) {
   using T = TKQVBDotNetCompilerAction;
-  c.StoredAs("action.vb.net").Title("Microsoft VB.NET Compiler");
+  c.StoredAs("action.vb.net").Title("Microsoft VB.NET Compiler").Help("Compiles Visual Basic source files.");
   c.HelpPage("Plugins\\VBDotNetCompiler.html", 2530);
   DescribeOptions(c);
   c.Property("Verbose", &T::Verbose);
