@@ -32,6 +32,11 @@ TEST_P(Runs, GiveTheirLog) {
   ASSERT_TRUE(QFile::copy(RunsFolder().filePath(file), project) ||
               QFile::copy(SourceFolder() + u"/Examples/"_s + file, project));
   QFile::copy(RunsFolder().filePath(name + u".orpbrk"_s), folder.filePath(name + u".orpbrk"_s));  // if any
+  const QDir sources(SourceFolder() + u"/Examples/"_s + name);  // which some examples have
+  for (const QString& source : sources.entryList(QDir::Files)) {
+    QDir().mkpath(folder.filePath(name));
+    ASSERT_TRUE(QFile::copy(sources.filePath(source), folder.filePath(name + u'/' + source)));
+  }
 
   QProcess host;
   host.setProcessChannelMode(QProcess::MergedChannels);
