@@ -1,4 +1,4 @@
-# What hosts and plug-ins outside of this tree need: the library with its bridges, the headers and a CMake package.
+# What hosts and plug-ins outside of this tree need: the libraries with their bridges, the headers and a CMake package.
 include(GNUInstallDirs)
 include(CMakePackageConfigHelpers)
 
@@ -12,9 +12,9 @@ foreach(FOLDER ${FOLDERS})
     install(TARGETS ${BRIDGES} LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
   endif()
 endforeach()
-install(TARGETS Tarvo.Core EXPORT TarvoTargets LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR}
+install(TARGETS Tarvo.Core KQForms EXPORT TarvoTargets LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR}
         INCLUDES DESTINATION ${HEADERS} ${HEADERS}/Core ${HEADERS}/Libraries)
-install(DIRECTORY Src/Core Src/Libraries Src/Platform DESTINATION ${HEADERS} FILES_MATCHING PATTERN *.h)
+install(DIRECTORY Src/Core Src/Libraries Src/Forms Src/Platform DESTINATION ${HEADERS} FILES_MATCHING PATTERN *.h)
 install(FILES Src/Core/Images/LICENSE DESTINATION ${CMAKE_INSTALL_DOCDIR} RENAME LICENSE.images)
 
 install(EXPORT TarvoTargets DESTINATION ${PACKAGE})
