@@ -33,7 +33,8 @@ void TBuildScript::Describe(TClass<TBuildScript, TSerializableObject>& c) {
   c.Property("Script", &TBuildScript::FScript, &TBuildScript::SetScript).ScriptText();
   c.Property("ScriptLanguage", &TBuildScript::FScriptLanguage)
       .Help("JavaScript, VBScript, Python or PowerShell");
-  c.Property("BreakPointsStore", &TBuildScript::GetBreakPointsStore, &TBuildScript::SetBreakPointsStore);
+  c.Property("BreakPointsStore", &TBuildScript::GetBreakPointsStore, &TBuildScript::SetBreakPointsStore)
+      .Help("Where the script debugger stops");
 }
 
 void TBuildScript::SetScript(const QString& script) {

@@ -15,7 +15,8 @@
 namespace Tarvo {
 
 void TKQAction::Describe(TClass<TKQAction, TSerializableObject>& c) {
-  c.Property("ID", &TKQAction::GetObjectID, &TKQAction::SetObjectID);
+  c.Property("ID", &TKQAction::GetObjectID, &TKQAction::SetObjectID)
+      .Help("The name by which others refer to the action");
   c.Property("ActionTypeID", &TKQAction::FActionTypeID, &TKQAction::SetActionTypeID).NotShown();
   c.Property("Description", &TKQAction::GetDescription, &TKQAction::SetDescription)
       .Stored(&TKQAction::IsDescriptionStored)
@@ -30,7 +31,9 @@ void TKQAction::Describe(TClass<TKQAction, TSerializableObject>& c) {
           "succeeded.)");
   c.Property("Condition", &TKQAction::GetCondition);
   c.Property("Enabled", &TKQAction::FEnabled).Default(true).Help("Enables/Disables the Action");
-  c.Property("Locked", &TKQAction::FLocked).Default(false);
+  c.Property("Locked", &TKQAction::FLocked)
+      .Default(false)
+      .Help("Keeps people from changing the action in an editor");
   c.Property("NodeCollapsed", &TKQAction::FNodeCollapsed).NotStored().NotShown();
   c.Property("ActionLogTitle", &TKQAction::GetActionLogTitle, &TKQAction::SetActionLogTitle)
       .Stored(&TKQAction::IsActionLogTitleStored)

@@ -20,7 +20,8 @@ void TKQAction::DescribeRunAs(TClass<T, Base>& c) {
   c.Property("ImpersonateUserName", &TKQAction::FImpersonateUserName).Caption("Username");
   c.Property("ImpersonateUseNetCredOnly", &TKQAction::FImpersonateUseNetCredOnly)
       .Caption("Use Network Credentials Only");
-  c.Property("ExpandImpersonationToken", &TKQAction::FExpandImpersonationToken);
+  c.Property("ExpandImpersonationToken", &TKQAction::FExpandImpersonationToken)
+      .Help("Replaces references to variables in the password by their values");
   c.Section("Run As User", {"ImpersonateUser", "ImpersonateUserName", "ImpersonateUseNetCredOnly"});
 }
 

@@ -75,8 +75,11 @@ bool CheckIsSet(TKQActionValidationError& errors, const QString& text, const QSt
 // The version begins differently on each machine, so it is always stored.
 void TKQDotNetAction::Describe(TClass<TKQDotNetAction, TKQExecuteAbstractAction>& c) {
   using T = TKQDotNetAction;
-  c.Property("OverrideSDKDefault", &T::FOverrideSDKDefault);
-  c.Property("Architecture", &T::FArchitecture).Default(TKQDotNetArchitectureVer::ta32);
+  c.Property("OverrideSDKDefault", &T::FOverrideSDKDefault)
+      .Help("Take the SDK version of the action, not that of the machine");
+  c.Property("Architecture", &T::FArchitecture)
+      .Default(TKQDotNetArchitectureVer::ta32)
+      .Help("Whether to take the 32-bit or the 64-bit tool");
   c.Property("SDKVersion", &T::GetSDKVersion, &T::SetSDKVersion).NotShown();
 }
 

@@ -11,15 +11,21 @@ using enum TQuoted;
 void TKQGACAction::Describe(TClass<TKQGACAction, TKQDotNetAction>& c) {
   using T = TKQGACAction;
   c.Title("GAC Util");
-  c.Property("AssemblyName", &T::FAssemblyName);
-  c.Property("AssemblyPath", &T::FAssemblyPath);
-  c.Property("AssemblyListFile", &T::FAssemblyListFile);
-  c.Property("UseListFile", &T::FUseListFile).Default(false);
-  c.Property("Force", &T::FForce).Default(false);
-  c.Property("ReferenceCount", &T::FReferenceCount).Default(false);
-  c.Property("RefScheme", &T::FRefScheme);
-  c.Property("RefID", &T::FRefID);
-  c.Property("RefDescription", &T::FRefDescription);
+  c.Property("AssemblyName", &T::FAssemblyName).Help("The name of the assembly");
+  c.Property("AssemblyPath", &T::FAssemblyPath).Help("The file of the assembly");
+  c.Property("AssemblyListFile", &T::FAssemblyListFile).Help("A file that names an assembly on each line");
+  c.Property("UseListFile", &T::FUseListFile)
+      .Default(false)
+      .Help("Take the assemblies that the list file names");
+  c.Property("Force", &T::FForce)
+      .Default(false)
+      .Help("Do it even if the assembly is there already, or if others refer to it");
+  c.Property("ReferenceCount", &T::FReferenceCount)
+      .Default(false)
+      .Help("Count a reference, with the following scheme, ID and description");
+  c.Property("RefScheme", &T::FRefScheme).Help("The scheme of the reference");
+  c.Property("RefID", &T::FRefID).Help("The ID of the reference");
+  c.Property("RefDescription", &T::FRefDescription).Help("The description of the reference");
 }
 
 bool TKQGACAction::GetCommandLine(TCommandLine& line) {

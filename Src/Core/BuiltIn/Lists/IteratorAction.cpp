@@ -21,7 +21,9 @@ void TStackQueueIteratorAction::Describe(TClass<TStackQueueIteratorAction, TKQAc
       .Default(false)
       .Help("Replaces references to variables in each item by their values");
   c.Property("KQVariable", &T::FKQVariable).OfType("TVariableName").Help("The variable that gets each item");
-  c.Property("VariableNotCompulsory", &T::FVariableNotCompulsory).NotStored();
+  c.Property("VariableNotCompulsory", &T::FVariableNotCompulsory)
+      .NotStored()
+      .Help("The loop needs no variable");
   c.Property("FailIfNoIterations", &T::FFailIfNoIterations).Default(false).Help("Fail if there is no item");
 }
 

@@ -52,7 +52,9 @@ void TKQExecuteAbstractAction::Describe(TClass<TKQExecuteAbstractAction, TKQMult
   c.Property("LogProcessParameters", &T::FLogProcessParameters)
       .Caption("Log Process Parameters")
       .Help("Allows you to disable logging the process parameters in the action output.");
-  c.Property("EnvironmentVariables", &T::FEnvironmentVariables).Default({});
+  c.Property("EnvironmentVariables", &T::FEnvironmentVariables)
+      .Default({})
+      .Help("Further environment variables, as NAME=value");
   c.Event("OnInterpretResult", {ByReference("ActionResult", "Boolean")});
 }
 
