@@ -121,6 +121,7 @@ TEST_F(SideFiles, KeepPersistentVariables) {
     TVariant Value;
     QString Format;
   } cases[] = {{u"Text"_s, btString, u"a ]]> <&\"'\r\nb"_s, {}},
+               {u"File"_s, btString, TMarkedText::Data(u"50% <off>"_s), {}},
                {u"Number"_s, btDouble, 1.0625, u"%.1f"_s},
                {u"Date"_s, btDateTime, TextToDateTime(u"2026-12-25 18:05:09"_s), u"yyyy"_s},
                {u"Flag"_s, btBoolean, true, {}},
@@ -135,6 +136,7 @@ TEST_F(SideFiles, KeepPersistentVariables) {
   Loaded.LoadPersistentVariables(TCryptoAlgorithm::AES256, *Variables);
   for (const auto& [name, type, value, format] : cases)
     EXPECT_EQ(Variables->GetVariable(name)->GetAsVariant().ToText(), value.ToText()) << name.toStdString();
+  EXPECT_TRUE(Variables->GetVariable(u"File"_s)->GetAsText().HasData());
 
   Variables->Clear();  // an included project adds to what is there
   AddPersistent(u"Other"_s, btString, u"1"_s);

@@ -33,11 +33,17 @@ void ReadSections(const TXMLNode& parent, QStringView elementName, QStringView k
       sections.SetValue(element.GetAttribute(keyName), value.GetName(), value.GetText());
 }
 
+// An attribute says that the value has come from outside, and holds no references.
+const QString IsData = u"isdata"_s;
+
 // Texts in CDATA sections are escaped even so.
-void ReadVariables(const TXMLNode& parent, TNameMap<QString>& variables) {
-  for (const TXMLNode& variable : parent.GetElements())
-    if (variable.GetFirstChild().GetKind() == TXMLNodeKind::CData)
-      variables.insert_or_assign(variable.GetName(), UnEscapeForXML(variable.GetText()));
+void ReadVariables(const TXMLNode& parent, TNameMap<TMarkedText>& variables) {
+  for (const TXMLNode& variable : parent.GetElements()) {
+    if (variable.GetFirstChild().GetKind() != TXMLNodeKind::CData) continue;
+    const QString text = UnEscapeForXML(variable.GetText());
+    const bool isData = variable.GetAttribute(IsData) == BooleanToString(true);
+    variables.insert_or_assign(variable.GetName(), isData ? TMarkedText::Data(text) : text);
+  }
 }
 
 TDateTime ReadDateTime(const TXMLNode& element) {
@@ -96,13 +102,15 @@ QString EncryptPassword(TCryptoAlgorithm algorithm, const QString& value, const 
 }
 
 // As the file holds it. The format that a variable is shown in would lose some of them.
-QString GetValueToKeep(TCryptoAlgorithm algorithm, const IVariable& variable, const QString* stored) {
-  const QString value = FormatValue(variable.GetVariableType(), {}, variable.GetAsVariant()).GetText();
-  return variable.GetIsPassword() ? EncryptPassword(algorithm, value, stored) : value;
+TMarkedText GetValueToKeep(TCryptoAlgorithm algorithm, const IVariable& variable, const TMarkedText* stored) {
+  const TMarkedText value = FormatValue(variable.GetVariableType(), {}, variable.GetAsVariant());
+  if (!variable.GetIsPassword()) return value;
+  return EncryptPassword(algorithm, value.GetText(), stored ? &stored->GetText() : nullptr);
 }
 
-void RestoreValue(TCryptoAlgorithm algorithm, IVariable& variable, const QString& stored) try {
-  const auto text = variable.GetIsPassword() ? TCryptoUtils::TryDecryptString(algorithm, stored) : stored;
+void RestoreValue(TCryptoAlgorithm algorithm, IVariable& variable, const TMarkedText& stored) try {
+  if (!variable.GetIsPassword()) return variable.SetAsVariant(stored);
+  const auto text = TCryptoUtils::TryDecryptString(algorithm, stored.GetText());
   if (!text) throw ECryptoError(u"The value of "_s + variable.GetName() + u" cannot be decrypted"_s);
   variable.SetAsVariant(*text);
 } catch (const EException& error) {
@@ -129,12 +137,12 @@ void ApplyChanges(const TValueSections& from, const TValueSections& to, TValueSe
         stored.SetValue(section.Key, value.Name, value.Text);
 }
 
-void ApplyChanges(const TKQProjectInfo::TKnownContent& from, const TNameMap<QString>& to,
-                  TNameMap<QString>& stored) {
+void ApplyChanges(const TKQProjectInfo::TKnownContent& from, const TNameMap<TMarkedText>& to,
+                  TNameMap<TMarkedText>& stored) {
   for (const auto& [name, text] : from.Content.Variables)
     if (!FindName(to, name)) stored.erase(name);
   for (const auto& [name, text] : to) {
-    const QString* before = FindName(from.FirstValues, name);
+    const TMarkedText* before = FindName(from.FirstValues, name);
     if (!before) before = FindName(from.Content.Variables, name);
     const bool isUnchanged = before && *before == text;
     if (!isUnchanged || !FindName(stored, name)) stored.insert_or_assign(name, text);
@@ -159,13 +167,13 @@ TSecrets GetSecretsOfVariables(const TVariableNamespace& variables) {
   return secrets;
 }
 
-TNameMap<QString> GetPersistentValues(TCryptoAlgorithm algorithm, const TVariableNamespace& variables,
-                                      const TNameMap<QString>& stored) {
+TNameMap<TMarkedText> GetPersistentValues(TCryptoAlgorithm algorithm, const TVariableNamespace& variables,
+                                          const TNameMap<TMarkedText>& stored) {
   const TSecrets secrets = GetSecretsOfVariables(variables);
-  TNameMap<QString> values;
+  TNameMap<TMarkedText> values;
   for (const auto& variable : variables.Variables()) {
     const QString name = variable->GetName();
-    const QString* const before = FindName(stored, name);
+    const TMarkedText* const before = FindName(stored, name);
     const auto keep = [&] {
       if (before) values[name] = *before;
     };
@@ -175,8 +183,8 @@ TNameMap<QString> GetPersistentValues(TCryptoAlgorithm algorithm, const TVariabl
       continue;
     }
     if (!variable->GetIsPersistent() || !variable->CanConvertToString()) continue;
-    const QString value = GetValueToKeep(algorithm, *variable, before);
-    if (variable->GetIsPassword() || secrets.Mask(value) == value) {
+    const TMarkedText value = GetValueToKeep(algorithm, *variable, before);
+    if (variable->GetIsPassword() || secrets.Mask(value.GetText()) == value.GetText()) {
       values[name] = value;
     } else {
       keep();
@@ -224,9 +232,14 @@ class TContentWriter {
   }
 
   void WriteVariables(TXMLNode parent) {
-    const std::map<QString, QString> sorted(FContent.Variables.begin(), FContent.Variables.end());
+    const std::map<QString, TMarkedText> sorted(FContent.Variables.begin(), FContent.Variables.end());
     for (const auto& [name, text] : sorted)
-      WriteValue(parent, name, [&](TXMLNode& value) { value.SetCData(EscapeForXML(text, true, false)); });
+      WriteValue(parent, name, [&](TXMLNode& value) {
+        value.SetCData(EscapeForXML(text.GetText(), true, false));
+        const bool isAllData =
+            text.HasData() && text.Expand([](const QString&) { return QString(); }) == text;
+        if (isAllData) value.SetAttribute(IsData, BooleanToString(true));
+      });
   }
 
   void WriteProperties(TXMLNode parent) {
@@ -398,7 +411,7 @@ void TKQProjectInfo::UpdatePersistentVariables(TCryptoAlgorithm algorithm,
   const auto values = GetPersistentValues(algorithm, variables, GetVariables());
   const auto content = FContent.Lock();
   for (const auto& [name, value] : values) {
-    QString& stored = content->Variables[name];
+    TMarkedText& stored = content->Variables[name];
     content->IsModified = content->IsModified || stored != value;
     stored = value;
   }
@@ -406,11 +419,11 @@ void TKQProjectInfo::UpdatePersistentVariables(TCryptoAlgorithm algorithm,
 
 void TKQProjectInfo::LoadPersistentVariables(TCryptoAlgorithm algorithm, TVariableNamespace& variables) {
   const auto values = GetVariables();
-  TNameMap<QString> firstValues;
+  TNameMap<TMarkedText> firstValues;
   for (const auto& variable : variables.Variables()) {
     const bool isOwn = variable->GetVariableScope() == TVariableScope::vtProject && !variable->GetIsProxy();
     if (!isOwn || !variable->GetIsPersistent() || variable->GetIsMacro()) continue;
-    const QString* const value = FindName(values, variable->GetName());
+    const TMarkedText* const value = FindName(values, variable->GetName());
     if (value) RestoreValue(algorithm, *variable, *value);
     if (variable->CanConvertToString())
       firstValues[variable->GetName()] = GetValueToKeep(algorithm, *variable, value);
@@ -424,7 +437,7 @@ void TKQProjectInfo::ChangeCryptoAlgorithm(TCryptoAlgorithm from, TCryptoAlgorit
     for (auto& [name, value] : content.Variables) {
       const auto variable = variables.GetVariable(name);
       if (!variable || !variable->GetIsPassword()) continue;
-      if (const auto text = TCryptoUtils::TryDecryptString(from, value))
+      if (const auto text = TCryptoUtils::TryDecryptString(from, value.GetText()))
         value = TCryptoUtils::EncryptString(to, *text);
     }
   });

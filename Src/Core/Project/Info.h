@@ -98,7 +98,7 @@ class TKQProjectInfo : public IKQProjectInfo {
   struct TContent {
     TStringList Watches, CollapsedNodes;
     TValueSections Actions, PropertySets;
-    TNameMap<QString> Variables;
+    TNameMap<TMarkedText> Variables;
     TProperties Properties;
     bool IsModified = false;
   };
@@ -106,13 +106,13 @@ class TKQProjectInfo : public IKQProjectInfo {
   struct TKnownContent {
     QString FileName;
     TContent Content;
-    TNameMap<QString> FirstValues;
+    TNameMap<TMarkedText> FirstValues;
   };
 
  private:
   template <class F>
   void Change(F change);
-  TNameMap<QString> GetVariables() const { return FContent.Lock()->Variables; }
+  TNameMap<TMarkedText> GetVariables() const { return FContent.Lock()->Variables; }
 
   TGuarded<QString> FFileName;
   TGuarded<TContent> FContent;
