@@ -171,6 +171,20 @@ TEST_F(FileSet, SaysWhatItCannotRead) {
                                                                          Path(u"closed"_s).toStdString()))));
 }
 
+TEST_F(FileSet, LeadsToNoOtherPlace) {
+  Make({u"sub/a"_s, u"b"_s});
+  QFile(Path(u"sub/..\\b"_s)).open(QIODevice::WriteOnly);  // a name that somebody else has given
+  Include(u"*"_s);
+  Files->SetBaseDirectory(Path(u"sub"_s));
+  EXPECT_THAT(Refresh(), testing::ElementsAre(u"sub/a"_s));
+  EXPECT_THAT(Action.Log, testing::Contains(Format(
+                              u"Warning: The folder %s/ cannot be read : \"..\\b\" has a backslash in its "
+                              "name, and is left out",
+                              Path(u"sub"_s))));
+  Files->SetBaseDirectory(u"\\"_s);
+  EXPECT_THAT(Refresh(), testing::IsEmpty());
+}
+
 TEST_F(FileSet, SortsAndKeepsTheOrderOfEqualFiles) {
   Make({u"f10"_s, u"f9"_s, u"F1"_s, u"b"_s});
   const struct {

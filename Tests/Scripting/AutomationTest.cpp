@@ -138,6 +138,7 @@ TEST_F(Automation, FilesAndFolders) {
             u"b.c txt b  /a /a/b True /tmp True True True"_s);
 
   ReplaceFile(Path(u"keep"_s), "1");
+  QFile(Path(u"e/..\\keep"_s)).open(QIODevice::WriteOnly);
   QFile::link(Path(u"e"_s), Path(u"link"_s));
   const struct {
     QString Text, Error;
@@ -146,6 +147,7 @@ TEST_F(Automation, FilesAndFolders) {
                {u"fso.DeleteFile \"no*\""_s, u"53"_s},
                {u"fso.CreateFolder \"e\""_s, u"58"_s},
                {u"fso.DeleteFolder \"\\e\", True : Print fso.FolderExists(\"e\")"_s, u"True 76"_s},
+               {u"For Each f In fso.GetFolder(\"e\").Files : fso.DeleteFile f.Path : Next"_s, u"52"_s},
                {u"fso.CreateTextFile \"C:\\x\""_s, u"76"_s},
                {u"fso.CopyFile \"keep\", \"e\""_s, u"70"_s},
                {u"fso.CopyFolder \"e\", \"e/sub/e\""_s, u"70"_s},

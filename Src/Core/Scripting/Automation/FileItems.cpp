@@ -83,6 +83,16 @@ QFileInfo TFileSystemItem::GetInfo() const {
   return info;
 }
 
+const QString& TFileSystemItem::GetPath() const {
+  if (FPath.contains(u'\\')) throw EScriptError(BadFileName, FPath);
+  return FPath;
+}
+
+QString TFileSystemItem::GetName() const {
+  GetPath();
+  return GetInfo().fileName();
+}
+
 void TFileSystemItem::SetName(const QString& name) {
   if (name.isEmpty() || name.contains(u'/')) throw EScriptError(BadFileName, name);
   const QString renamed = GetInfo().path() + u'/' + name;

@@ -21,8 +21,10 @@ class TFileSystemItem : public TSequentialObject {
       : FContext(context), FPath(path) {}
   static void Describe(TClass<TFileSystemItem, TAutomationObject>& c);
 
-  const QString& GetPath() const { return FPath; }
-  QString GetName() const { return GetInfo().fileName(); }
+  // Scripts put these into other paths, where a backslash in the name of a file would lead to another place.
+  // So one with a backslash raises.
+  const QString& GetPath() const;
+  QString GetName() const;
   void SetName(const QString& name);
   std::shared_ptr<TFolderItem> GetParentFolder() const;  // none for the root
   std::shared_ptr<TDriveItem> GetDrive() const;

@@ -1,5 +1,6 @@
 #include "Utils/ForHosts/BufferedFileStream.h"
 
+#include <cerrno>
 #include <cstring>
 
 #include <QFileInfo>
@@ -24,8 +25,10 @@ qsizetype PageSize(qsizetype wanted) {
 
 TBufferedFileStream::TBufferedFileStream(const QString& fileName, OpenMode mode, qsizetype bufferSize)
     : FFile(ToHostPath(fileName)), FBufferSize(bufferSize) {
-  if (IsWindowsPath(fileName) || !FFile.open(mode | Unbuffered))
-    throw EException(Format(u"Cannot open file \"%s\". %s", fileName, FFile.errorString()));
+  const bool isMissing = IsWindowsPath(fileName);
+  if (isMissing || !FFile.open(mode | Unbuffered))
+    throw EException(Format(u"Cannot open file \"%s\". %s", fileName,
+                            isMissing ? qt_error_string(ENOENT) : FFile.errorString()));
   open(mode | Unbuffered);
 }
 
