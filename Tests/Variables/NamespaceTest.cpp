@@ -118,11 +118,14 @@ TEST_F(Chain, KeepsDefaultValuesThatCannotBeExpanded) {
   std::vector<QString> omissions;
   SetOmissionProc([&](const TOmission& omission, bool&) { omissions.push_back(omission.GetMessage()); });
   const auto variable = Project->AddVariable({.Name = u"BUILD"_s, .DefaultValue = u"%NONE%/build"_s});
+  const auto number = Project->AddVariable({.Name = u"N"_s, .Type = btInteger, .DefaultValue = u"0"_s});
+  number->SetDefaultValue(u"%NONE%"_s);
   Project->AddVariable({.Name = u"M"_s, .DefaultValue = u"%NONE%"_s, .IsMacro = true});  // not needed yet
   Project->ResetVariables({.RaiseExceptions = false});
   SetOmissionProc({});
   EXPECT_EQ(variable->GetAsString(), u"%NONE%/build"_s);
-  ASSERT_EQ(omissions.size(), 1);
+  EXPECT_EQ(number->GetAsString(), u"%NONE%"_s);  // what needs a number fails
+  ASSERT_EQ(omissions.size(), 2);
   EXPECT_TRUE(omissions[0].contains(u"BUILD") && omissions[0].contains(u"NONE"));
 }
 

@@ -73,6 +73,13 @@ const TVariant& InitialValue(TVariableType type) {
   return values[static_cast<int>(type)];
 }
 
+// A default value that could not be expanded. It stays, whatever the type, so that all that needs it fails.
+bool HasReference(const TVariant& value) {
+  if (value.GetKind() != TVariant::TKind::Text) return false;
+  const QString text = value.ToText();
+  return text.contains(u'%') || text.contains(u"$(");
+}
+
 TVariant TypeEnvironmentText(const TMarkedText& text) {
   if (SameAscii(text.GetText(), u"True")) return true;
   if (SameAscii(text.GetText(), u"False")) return false;
@@ -116,7 +123,7 @@ TVariant TCustomVariable::CurrentValue(const TState& state) const {
   const TVariableType type = GetVariableType();
   const bool isOfType =
       type == TVariableType::btVariant || state.Value.GetKind() == InitialValue(type).GetKind();
-  return isOfType ? state.Value : InitialValue(type);
+  return isOfType || HasReference(state.Value) ? state.Value : InitialValue(type);
 }
 
 std::optional<TMarkedText> TCustomVariable::ReadEnvironment(const TState& state) const {
@@ -225,8 +232,9 @@ TVariant TCustomVariable::ComputeDefault(const TVariableExpanderFunc& expand) co
         if (IsDeclaredPassword()) return defaultValue;
         if (defaultValue.isEmpty()) return InitialValue(FVariableType);
         const TMarkedText expanded = ExpandDefault(expand, name, defaultValue);
-        const bool isVariant = FVariableType == TVariableType::btVariant;
-        return isVariant ? CreateDefaultValue(expanded) : Convert(FVariableType, expanded, name);
+        if (FVariableType == TVariableType::btVariant) return CreateDefaultValue(expanded);
+        const bool isAsWritten = expanded.GetText() == defaultValue && HasReference(expanded);
+        return isAsWritten ? TVariant(expanded) : Convert(FVariableType, expanded, name);
     }
   } catch (const EException& error) {
     throw EVariableResetException(name, error.GetMessage());
