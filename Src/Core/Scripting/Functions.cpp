@@ -250,10 +250,10 @@ QString TGlobalScriptFunctionsWrapper::ScriptRunProcess(const QString& appPath, 
                                      &FContext->GetEnvironment());
   CheckInterrupted();
   if (exitCode != 0) {
-    const QString reason =
-        Trim(output.GetText()).toString();  // why it has not started, or what it has written
-    throw EException(u"Error running process, exit code: "_s + QString::number(exitCode) +
-                     (reason.isEmpty() ? reason : u"\r\n"_s + reason));
+    // Goes on with what the program has written, or why it did not start.
+    TStringList message = {u"Error running process, exit code: "_s + QString::number(exitCode)};
+    message.insert(message.end(), output.begin(), output.end());
+    throw EException(message.Join(u"\r\n"));
   }
   return mustWait ? output.GetText() : QString();
 }

@@ -64,7 +64,7 @@ TTextEncoding EncodingOf(const QString& path) {
     bytes.chop(CountCutBytes(bytes, TTextEncoding::Utf8));
     file->seek(behind);
     QByteArray end = ReadPiece(*file, piece);
-    while ((end.front() & 0xC0) == 0x80) end.remove(0, 1);  // the rest of a letter
+    while (!end.isEmpty() && (end.front() & 0xC0) == 0x80) end.remove(0, 1);  // the rest of a letter
     bytes += end;
   } else {
     bytes += ReadPiece(*file, piece);
