@@ -24,7 +24,7 @@ TEST(ProjectObjects, HaveOneNameForEachCategory) {
   const auto project = New<TObjectProject>();
   const auto files = project->Add<TKQFileSetObject>(u"Build"_s);
   const auto version = project->Add<TVersion>(u"Build"_s);
-  project->Add<TVersion>(u"BUILD"_s);  // taken
+  const auto second = project->Add<TVersion>(u"BUILD"_s);  // taken
   project->Objects->AddObject(nullptr);
   EXPECT_THAT(NamesOf(project->Objects->GetObjects()), ElementsAre(u"Build"_s, u"Build"_s));
   EXPECT_EQ(project->Objects->GetObjectByName(u"build"_s, u"propertysetobject"_s), version);
@@ -40,6 +40,8 @@ TEST(ProjectObjects, HaveOneNameForEachCategory) {
 
   project->Objects->DeleteObject(*New<TVersion>());
   project->Objects->DeleteObject(*version);
+  EXPECT_EQ(project->Objects->GetObjectByName(u"build"_s, u"PropertySetObject"_s), second);
+  project->Objects->DeleteObject(*second);
   EXPECT_THAT(NamesOf(project->Objects->GetObjects()), ElementsAre(u"Build"_s));
 }
 

@@ -17,8 +17,8 @@ std::shared_ptr<T> GetProjectObject(const TKQAction& action, QStringView kind, c
   return object;
 }
 
-// Defines an object: owns it, stores it as its child, and makes it known to the project under a name, from
-// the moment at which it belongs to that project. In a list that runs as a copy, only that copy sees it.
+// Defines an object: owns it, stores it as its child, and makes it known to the project under a name, as long
+// as the action stands in one of its lists. In a list that runs as a copy, only that copy sees it.
 class TDefineObjectAction : public TKQAction {
  public:
   // How people call such an object, and how the name of its type is written.
@@ -30,9 +30,12 @@ class TDefineObjectAction : public TKQAction {
   void GetChildren(const TSerializeChildProc& proc) const override;
   bool AddChildObject(const std::shared_ptr<TSerializableObject>& child) override;
   void Loaded() override;
+  void ResetAllIDs() override;
 
   const QString& GetObjectName() const { return FObjectName; }
   // An empty name is ignored, one that another object of the project has becomes "Copy_of_" and the name.
+  // What comes with its name, from a file or another project, keeps it: the actions that use the object say
+  // it.
   void SetObjectName(const QString& name);
   const std::shared_ptr<TProjectObject>& GetObject() const { return FObject; }
   void SetObject(const std::shared_ptr<TProjectObject>& object);

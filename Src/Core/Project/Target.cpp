@@ -169,6 +169,7 @@ void TTarget::GenerateNewID() {
 void TTarget::SetProject(const std::shared_ptr<IKQProject>& project) {
   SetRootOfTree(*this, project);
   LinkParameters();
+  FRootAction->ParentChanged();
 }
 
 void TTarget::LinkParameters() {
@@ -322,8 +323,17 @@ void TTargetCollection::Insert(const std::shared_ptr<TTarget>& list, qsizetype i
 }
 
 void TTargetCollection::RemoveActionList(const ITarget& list) {
-  const auto state = FState.Lock();
-  std::erase_if(state->Lists, [&](const auto& other) { return state->GetOwnList(other).get() == &list; });
+  std::shared_ptr<TTarget> removed;
+  {
+    const auto state = FState.Lock();
+    std::erase_if(state->Lists, [&](const auto& other) {
+      const auto own = state->GetOwnList(other);
+      if (own.get() == &list) removed = own;
+      return own.get() == &list;
+    });
+  }
+  // What it defines leaves with it; but while it runs, it needs its project.
+  if (removed && removed->GetStatus() == TTargetState::asStopped) removed->SetProject(nullptr);
 }
 
 void TTargetCollection::Swap(qsizetype index1, qsizetype index2) {

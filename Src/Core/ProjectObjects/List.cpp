@@ -20,9 +20,7 @@ TGuarded<std::shared_ptr<TKQProjectObjectList>> DesignObjects;
 }  // namespace
 
 void TKQProjectObjectList::AddObject(const std::shared_ptr<TProjectObject>& object) {
-  if (!object) return;
-  const auto objects = FObjects.Lock();
-  if (!Find(*objects, object->GetName(), object->GetCategory())) objects->push_back(object);
+  if (object) FObjects.Lock()->push_back(object);
 }
 
 void TKQProjectObjectList::DeleteObject(const TProjectObject& object) {

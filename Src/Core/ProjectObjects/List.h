@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <unordered_set>
 #include <vector>
 
 #include "ProjectObjects/ProjectObject.h"
@@ -19,7 +20,7 @@ class TKQProjectObjectList {
 
   const std::shared_ptr<TKQProjectObjectList>& GetRoot() const { return FRoot; }
 
-  // An object whose name is taken in its category is left out.
+  // An object whose name is taken in its category is not seen before the other one has left.
   void AddObject(const std::shared_ptr<TProjectObject>& object);
   void DeleteObject(const TProjectObject& object);  // whoever holds it keeps it
   void Clear() { FObjects.Set({}); }
@@ -59,9 +60,11 @@ std::shared_ptr<T> TKQProjectObjectList::FindObject(QStringView name) const {
 template <std::derived_from<TProjectObject> T>
 std::vector<std::shared_ptr<T>> TKQProjectObjectList::GetObjects(const TStringList& types) const {
   std::vector<std::shared_ptr<T>> found;
+  std::unordered_set<QString> names;
   const auto objects = FObjects.Lock();
   for (const auto& object : *objects)
-    if (types.empty() || types.Contains(object->GetTypeName()))
+    if (names.insert(LowerLetters(object->GetCategory() + u' ' + object->GetName())).second &&
+        (types.empty() || types.Contains(object->GetTypeName())))
       if (auto match = std::dynamic_pointer_cast<T>(object)) found.push_back(std::move(match));
   return found;
 }

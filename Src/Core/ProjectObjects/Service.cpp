@@ -107,6 +107,10 @@ std::shared_ptr<TKQProjectObjectService> TKQProjectObjectService::GetObjectList(
   return ListOf(objects);
 }
 
+void TKQProjectObjectService::RegisterObject(const std::shared_ptr<TProjectObject>& object) {
+  if (object && !IsDuplicateObject(object->GetName(), object->GetCategory())) FObjects->AddObject(object);
+}
+
 void TKQProjectObjectService::UnRegisterObject(const std::shared_ptr<TProjectObject>& object) {
   if (object) FObjects->DeleteObject(*object);
 }

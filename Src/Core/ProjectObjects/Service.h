@@ -29,7 +29,7 @@ class TKQProjectObjectService : public TObject {
   std::shared_ptr<TKQProjectObjectService> GetObjectList(const QString& category) const;
   qsizetype GetCount() const { return std::ssize(FObjects->GetObjects()); }
 
-  void RegisterObject(const std::shared_ptr<TProjectObject>& object) { FObjects->AddObject(object); }
+  void RegisterObject(const std::shared_ptr<TProjectObject>& object);  // unless its name is taken
   void UnRegisterObject(const std::shared_ptr<TProjectObject>& object);
   std::shared_ptr<TProjectObject> GetRegisteredObject(const QString& name, const QString& category) const {
     return FObjects->GetObjectByName(name, category);
