@@ -114,6 +114,14 @@ TDestination TKQActionExceptionBlockStack::FinishEnd(const TKQAction& end) {
   return pending ? Leave(*pending) : TDestination();
 }
 
+void TKQActionExceptionBlockStack::Forget(
+    const std::function<bool(const std::shared_ptr<TKQAction>& part)>& isLeftOut) {
+  std::erase_if(FFrames, [&](const TFrame& frame) { return isLeftOut(frame.Try); });
+  for (TFrame& frame : FFrames)
+    for (auto* const part : {&frame.Catch, &frame.Finally, &frame.End})
+      if (*part && isLeftOut(*part)) *part = nullptr;
+}
+
 TDestination TKQActionExceptionBlockStack::Leave(TDeparture departure) {
   const bool leavesLoop = departure.Kind == TDeparture::TKind::ExitLoop;
   for (; !IsEmpty(); FFrames.pop_back()) {

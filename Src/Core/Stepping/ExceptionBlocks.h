@@ -4,6 +4,7 @@
 // goes on to the block around it. Nothing here runs actions or sends records.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -53,6 +54,7 @@ class TKQActionExceptionBlockStack {
   // After an End has run: closes its block. What was on its way through the block goes on.
   TDestination FinishEnd(const TKQAction& end);
   TDestination Leave(TDeparture departure);
+  void Forget(const std::function<bool(const std::shared_ptr<TKQAction>& part)>& isLeftOut);
 
   bool IsEmpty() const { return FFrames.empty(); }
   bool HasCaughtException() const { return FHasCaughtException; }

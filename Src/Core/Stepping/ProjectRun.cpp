@@ -4,6 +4,7 @@
 
 #include "Actions/Base.h"
 #include "Scripting/Interfaces.h"
+#include "Stepping/ActionPlace.h"
 #include "Stepping/Stepper.h"
 #include "VariableLookup/ExpressionExpander.h"
 
@@ -194,12 +195,21 @@ bool TProjectRun::IsSteppingHere() const {
 bool TProjectRun::HasPauseRequest() const { return FState.Lock()->Activity == TTargetState::asPausing; }
 
 bool TProjectRun::Halt() {
-  FState.Lock()->Activity = TTargetState::asPaused;
+  {
+    const auto state = FState.Lock();
+    state->Activity = TTargetState::asPaused;
+    for (TList& list : state->Lists)
+      if (!list.Place) list.Place = std::make_shared<TActionPlace>(list.Current ? list.Current : list.Next);
+  }
   StateChanged();
   auto state = FState.Lock();
   FChanged.wait(state.GetLock(), FStop.get_token(),
                 [&] { return state->Activity != TTargetState::asPaused; });
   return !IsStopped();
+}
+
+std::shared_ptr<const TActionPlace> TProjectRun::TakePlace() {
+  return std::exchange(FState.Lock()->Lists.back().Place, nullptr);
 }
 
 // Secrets.

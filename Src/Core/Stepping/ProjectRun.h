@@ -15,6 +15,7 @@
 namespace Tarvo {
 
 class IKQProject;
+class TActionPlace;
 class TStepper;
 class TVariableNamespace;
 
@@ -70,6 +71,9 @@ class TProjectRun {
   bool IsSteppingHere() const;  // the host wants to halt before the next action of this list
   bool HasPauseRequest() const;
   bool Halt();  // until the host says how to go on. False: the run is stopped
+  // Where the action of this list stood when the run halted, at the action or in what it has called. None
+  // when the run has not halted since.
+  std::shared_ptr<const TActionPlace> TakePlace();
 
   TTargetsRunning& GetRunningLists() { return FRunningLists; }
   TTargetDependencyChain& GetDependencyChain() { return FDependencyChain; }
@@ -86,6 +90,7 @@ class TProjectRun {
   struct TList {
     TActionPtr Current, Next;
     std::optional<TRunResult> StopByCall;
+    std::shared_ptr<const TActionPlace> Place;
   };
   struct TState {
     TTargetState Activity = TTargetState::asRunning;

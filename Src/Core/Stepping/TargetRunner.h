@@ -87,6 +87,8 @@ class TTargetRunner : public IKQActionContext, public std::enable_shared_from_th
   TActionPtr RunAction(TStep& step);
   void SetOutcome(TStep& step);
   TActionPtr SelectNextAction(TStep& step);
+  std::shared_ptr<const TActionPlace> TakePlace();
+  TActionPtr GoOnAt(const TActionPtr& next, const TActionPlace* place);
   std::optional<TDeparture> FindDeparture(const TStep& step);
   TActionPtr GoTo(const TDestination& destination);
   TActionPtr Fail(const TKQAction& action);

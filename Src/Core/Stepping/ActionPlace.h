@@ -1,0 +1,36 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+namespace Tarvo {
+
+class IKQActionContext;
+class TKQAction;
+
+// Where an action stands in its list when the run halts. People edit the list then, and what they have cut or
+// disabled does not run any more: the run goes on with what follows its place.
+class TActionPlace {
+ public:
+  using TActionPtr = std::shared_ptr<TKQAction>;
+
+  explicit TActionPlace(TActionPtr action);
+
+  // What is to run where the given action would be next: that one, or what follows.
+  TActionPtr FindNext(const std::shared_ptr<IKQActionContext>& context, const TActionPtr& next) const;
+  bool IsLeftOut(const TActionPtr& action) const;  // by now
+
+ private:
+  struct TLevel {
+    TActionPtr Parent, Child;
+    std::vector<TActionPtr> Before;  // the children that come first
+
+    int FindPosition() const;
+  };
+
+  std::vector<TLevel> FLevels;  // the outermost first
+  TActionPtr FRoot;
+  bool FWasDisabled;  // and is run all the same, by who has chosen it
+};
+
+}  // namespace Tarvo
