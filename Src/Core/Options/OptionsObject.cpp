@@ -1,5 +1,7 @@
 #include "Options/OptionsObject.h"
 
+#include "Serialization/ObjectWriter.h"
+#include "Utils/Ciphers/Crypto.h"
 #include "Utils/Objects/ClassInfo.h"
 
 namespace Tarvo {
@@ -98,10 +100,7 @@ QString TKQOptionsObject::EncryptString(const QString& value) {
 }
 
 QString TKQOptionsObject::DecryptString(const QString& value) {
-  using enum TCryptoAlgorithm;
-  const TCryptoAlgorithm chosen = FDefaultCryptoAlgorithm;
-  auto text = TCryptoUtils::TryDecryptString(chosen, value);
-  if (!text) text = TCryptoUtils::TryDecryptString(chosen == AES256 ? Blowfish : AES256, value);
+  const auto text = TryDecryptForeignString(FDefaultCryptoAlgorithm, value);
   if (!text) throw ECryptoError(u"An encrypted option cannot be decrypted"_s);
   return *text;
 }

@@ -3,6 +3,7 @@
 #include "Serialization/KeptValues.h"
 #include "Serialization/ObjectReader.h"
 #include "Serialization/ObjectWriter.h"
+#include "Utils/Ciphers/Crypto.h"
 #include "Utils/Objects/ClassInfo.h"
 
 namespace Tarvo {
@@ -23,11 +24,20 @@ bool IsCopied(const TPropertyInfo& property, const TSerializableObject& from, co
   return !property.IsDefault(from);
 }
 
+// The copy keeps what does not decrypt, as the original does.
+template <class F>
+void CopyValue(F copy) {
+  try {
+    copy();
+  } catch (const ECryptoError&) {
+  }
+}
+
 class TCustomPropertyCopier : public ICustomPropertyWriter {
  public:
   explicit TCustomPropertyCopier(ICustomPropertyObject& to) : FTo(to) {}
   void WriteProperty(const QString& name, TCustomPropType, const QString& value) override {
-    FTo.UpdateProperty(name, value);
+    CopyValue([&] { FTo.UpdateProperty(name, value); });
   }
 
  private:
@@ -36,7 +46,7 @@ class TCustomPropertyCopier : public ICustomPropertyWriter {
 
 void CopyProperties(const TSerializableObject& from, TSerializableObject& to) {
   for (const TPropertyInfo* property : from.GetClass().GetSortedProperties()) {
-    if (IsCopied(*property, from, to)) property->Copy(from, to);
+    if (IsCopied(*property, from, to)) CopyValue([&] { property->Copy(from, to); });
     const QString unreadable = from.GetUnreadableValue(*property);
     if (!unreadable.isEmpty()) to.SetUnreadableValue(*property, unreadable);
   }
@@ -56,9 +66,10 @@ std::shared_ptr<TSerializableObject> CopyObject(
   const TClassInfo& info = from.GetClass();
   if (!info.CanCreate())
     throw EException(u"Objects of the class "_s + info.GetName() + u" cannot be copied"_s);
-  const auto to = CreateObject(info, info.GetName(), parent, root);
+  const auto to = CreateObject(info, info.GetName(), parent, from.GetRootObject());
   const TObjectStateScope reading(*to, TObjectState::osReading);
   CopyProperties(from, *to);
+  to->SetRootObject(root);  // not before, since the other project may have another cipher
   from.GetChildren([&](const TSerializableObject& child) {
     if (filter && !filter(child)) return;
     if (!to->AddChildObject(CopyObject(child, to, root, {}, depth + 1)))

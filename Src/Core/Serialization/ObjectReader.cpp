@@ -23,10 +23,11 @@ void SetText(TSerializableObject& object, const TPropertyInfo& property, const Q
 
 void SetEncryptedText(TSerializableObject& object, const TPropertyInfo& property, const QString& text) {
   const QString key = property.GetEncryptionKey();
-  auto value = TCryptoUtils::TryDecryptString(GetCryptoAlgorithm(object), text, key);
-  if (!value && !key.isEmpty())  // older projects have such values in Blowfish, whatever their algorithm
-    value = TCryptoUtils::TryDecryptString(TCryptoAlgorithm::Blowfish, text, key);
-  if (!value && property.MayBePlain()) value = text;
+  const TCryptoAlgorithm algorithm = GetCryptoAlgorithm(object);
+  // What comes from another project may have the other algorithm, as values with a key have in older ones.
+  const std::optional<QString> value =
+      property.MayBePlain() ? TCryptoUtils::TryDecryptString(algorithm, text, key).value_or(text)
+                            : TryDecryptForeignString(algorithm, text, key);
   if (value) return SetText(object, property, *value);
   object.SetUnreadableValue(property, text);
   throw ECryptoError(u"The value cannot be decrypted"_s);

@@ -41,6 +41,13 @@ TCryptoAlgorithm GetCryptoAlgorithm(const TSerializableObject& object) {
   return project ? project->GetCryptoAlgorithm() : TCryptoAlgorithm::Blowfish;
 }
 
+std::optional<QString> TryDecryptForeignString(TCryptoAlgorithm algorithm, const QString& value,
+                                               const QString& key) {
+  using enum TCryptoAlgorithm;
+  const auto text = TCryptoUtils::TryDecryptString(algorithm, value, key);
+  return text ? text : TCryptoUtils::TryDecryptString(algorithm == AES256 ? Blowfish : AES256, value, key);
+}
+
 void TObjectWriter::WriteObject(TSerializableObject& object) {
   const TObjectStateScope writing(object, TObjectState::osWriting);
   const QString name = GetObjectName(object);

@@ -1,6 +1,7 @@
 // What the writers of all project formats have in common.
 #pragma once
 
+#include <optional>
 #include <unordered_map>
 #include <vector>
 
@@ -17,6 +18,11 @@ constexpr int MaximumObjectDepth = 900;
 
 // The algorithm of the project that the object belongs to; Blowfish where there is none.
 TCryptoAlgorithm GetCryptoAlgorithm(const TSerializableObject& object);
+
+// Decrypts what may come from a place where the other algorithm was chosen. Nothing where neither gives a
+// text.
+std::optional<QString> TryDecryptForeignString(TCryptoAlgorithm algorithm, const QString& value,
+                                               const QString& key = {});
 
 // Walks through a tree of objects and hands over what is to be stored of each: a text that is not empty, a
 // number, a Boolean or an enumeration that is not the declared default, and everything else always. An empty

@@ -148,7 +148,8 @@ void TTRXMLWriter::WriteObject(TSerializableObject& object) {
 TTRXMLReader::TTRXMLReader(const TXMLDocument& document)
     : FNext(document.GetElement().GetElement(u"Object")) {}
 
-std::shared_ptr<TSerializableObject> TTRXMLReader::ReadObject() {
+std::shared_ptr<TSerializableObject> TTRXMLReader::ReadObject(
+    const std::shared_ptr<TSerializableObject>& root) {
   if (!FNext) return nullptr;
   const TXMLNode element = FNext;
   do {
@@ -157,8 +158,8 @@ std::shared_ptr<TSerializableObject> TTRXMLReader::ReadObject() {
 
   const TClassInfo* info = FindClass(element);
   if (!info) return nullptr;
-  const auto object = CreateObject(*info, element.GetAttribute(u"Class"), nullptr, nullptr);
-  ReadMembers(element, object, object);
+  const auto object = CreateObject(*info, element.GetAttribute(u"Class"), nullptr, root);
+  ReadMembers(element, object, root ? root : object);
   return object;
 }
 

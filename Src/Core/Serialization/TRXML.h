@@ -31,8 +31,9 @@ class TTRXMLWriter {
 class TTRXMLReader {
  public:
   explicit TTRXMLReader(const TXMLDocument& document);
-  // None behind the last one, and where its class is not registered.
-  std::shared_ptr<TSerializableObject> ReadObject();
+  // None behind the last one, and where its class is not registered. What is to become a part of a project,
+  // such as a copied action, needs that as its root object; a project is its own.
+  std::shared_ptr<TSerializableObject> ReadObject(const std::shared_ptr<TSerializableObject>& root = nullptr);
 
  private:
   TXMLNode FNext;

@@ -2,6 +2,7 @@
 
 #include "Platform/Environment.h"
 #include "Project/Interfaces.h"
+#include "Serialization/ObjectWriter.h"
 #include "Utils/Ciphers/Crypto.h"
 #include "Utils/Objects/ClassTable.h"
 #include "Utils/Path.h"
@@ -271,7 +272,7 @@ QString TCustomVariable::GetEncryptedValue() const {
 }
 
 void TCustomVariable::SetEncryptedValue(const QString& value) {
-  const auto decrypted = TCryptoUtils::TryDecryptString(GetCryptoAlgorithm(*this), value);
+  const auto decrypted = TryDecryptForeignString(GetCryptoAlgorithm(*this), value);
   const auto state = FState.Lock();
   if (decrypted) state->DefaultValue = *decrypted;
   state->UnreadableValue = decrypted ? QString() : value;

@@ -196,7 +196,7 @@ QString TSetVariableAction::GetToken() const {
 }
 
 void TSetVariableAction::SetToken(const QString& token) {
-  const auto value = TCryptoUtils::TryDecryptString(GetCryptoAlgorithm(*this), token);
+  const auto value = TryDecryptForeignString(GetCryptoAlgorithm(*this), token);
   FNewValue = value.value_or(QString());
   FUnreadableToken = value ? QString() : token;
   FIsFromToken = !token.isEmpty();

@@ -1,7 +1,9 @@
 #include "Packages/Service.h"
 #include "Packages/UserActions/BaseUserAction.h"
 #include "Serialization/ObjectReader.h"
+#include "Serialization/ObjectWriter.h"
 #include "Serialization/Registry.h"
+#include "Utils/Ciphers/Crypto.h"
 #include "Utils/Objects/Rtti.h"
 
 namespace Tarvo {
@@ -119,7 +121,10 @@ void TKQBaseUserAction::UpdateProperty(const QString& name, const QString& value
   const auto property = FPropertyStore->FindProperty(name);
   if (!property) return;
   try {
-    FPropertyStore->SetText(name, property->Definition->Encrypted ? DecryptString(value) : value);
+    const auto text =
+        property->Definition->Encrypted ? TryDecryptForeignString(GetCryptoAlgorithm(*this), value) : value;
+    if (!text) throw ECryptoError(u"The value cannot be decrypted"_s);
+    FPropertyStore->SetText(name, *text);
   } catch (const std::exception&) {
     FUnusedValues.push_back({property->GetName(), value, property->Text});
     throw;
