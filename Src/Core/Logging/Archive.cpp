@@ -168,6 +168,7 @@ QString TKQLogArchive::MoveAside(const EDatabaseError& error) {
 
 void TKQLogArchive::Close() {
   const std::scoped_lock lock(FLock);
+  FBuildRunning = false;
   CloseFile();
 }
 
