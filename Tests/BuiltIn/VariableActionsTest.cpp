@@ -279,6 +279,9 @@ TEST_F(Variables, AreDefinedInTheProject) {
   EXPECT_EQ(project->GetVariables()->GetVariable(u"N")->GetGroupName(), u"Runtime Defined"_s);
   EXPECT_TRUE(project->GetRuntimeDefinedVariables().ContainsVariable(u"N"));
 
+  EXPECT_TRUE(run(u"N"_s, {}));
+  EXPECT_EQ(value(), TVariant(qint64(0)));
+
   // One that is there keeps the value that it was given.
   EXPECT_TRUE(run(u"N"_s, u"6"_s));
   EXPECT_EQ(value(), TVariant(qint64(6)));

@@ -303,6 +303,24 @@ TEST(Environment, IsResetToItsTextsAsTheyStand) {
   EXPECT_EQ(Platform::Environment().Get(u"TARVO_NUMBER"_s), u"1.10"_s);
 }
 
+TEST_F(Chain, BeginsTypedVariablesAsAResetDoes) {
+  Project->AddVariable({.Name = u"Y"_s, .DefaultValue = u"1"_s});
+  for (const TVariableType type : {btInteger, btDouble, btDateTime, btBoolean})
+    for (const QString& defaultValue : {QString(), u"%Y%"_s, u"1"_s}) {
+      const auto variable =
+          Project->AddVariable({.Name = u"X"_s, .Type = type, .DefaultValue = defaultValue});
+      const TVariant first = variable->GetAsVariant();
+      Project->ResetVariables();
+      EXPECT_EQ(first, variable->GetAsVariant()) << int(type) << ' ' << defaultValue.toStdString();
+    }
+  EXPECT_EQ(
+      Project->AddVariable({.Name = u"X"_s, .Type = btInteger, .DefaultValue = u"%LATER%"_s})->GetAsVariant(),
+      TVariant(qint64(0)));
+  EXPECT_THROW(Project->AddVariable({.Name = u"Z"_s, .Type = btInteger, .DefaultValue = u"many"_s}),
+               EVariableResetException);
+  EXPECT_FALSE(Project->ContainsVariable(u"Z"));
+}
+
 TEST_F(Chain, ScriptsSeeVariablesAsProperties) {
   Application->AddVariable({.Name = u"S"_s, .DefaultValue = u"s"_s});
   Project->AddVariable({.Name = u"N"_s, .Type = btInteger, .DefaultValue = u"1"_s});

@@ -7,6 +7,7 @@
 #include "Project/Interfaces.h"
 #include "Utils/Objects/ClassTable.h"
 #include "VariableLookup/Interfaces.h"
+#include "Variables/Exceptions.h"
 #include "Variables/ResetOrder.h"
 #include "Variables/Utils.h"
 #include "Variables/Variable.h"
@@ -35,6 +36,21 @@ void Post(IMessageChannel& channel, const IVariable& variable, const TVariant& v
                                           .VariableScope = variable.GetVariableScope(),
                                           .IsReset = isReset,
                                           .ProjectID = channel.GetOwnerID()});
+}
+
+// A reference may lead to what does not exist yet.
+void ResetNewVariable(TVariableNamespace& variables, IVariable& variable) {
+  bool isKnown = true;
+  try {
+    variable.Reset([&](const QString& text) {
+      isKnown = false;
+      const auto expanded = variables.ExpandExpressionFunc(text, true);
+      isKnown = true;
+      return expanded;
+    });
+  } catch (const EVariableResetException&) {
+    if (isKnown) throw;
+  }
 }
 
 }  // namespace
@@ -357,8 +373,12 @@ std::shared_ptr<IVariable> TVariableNamespace::AddVariable(const TVariableDefini
   variable->SetComment(definition.Comment);
   if (!definition.ObjectID.isEmpty()) variable->SetObjectID(definition.ObjectID);
 
-  const bool isText = IsTextType(definition.Type) || GetNameSpaceScope() == TVariableScope::vtEnvironment;
-  variable->SetAsVariant(isText ? definition.DefaultValue : CreateDefaultValue(definition.DefaultValue));
+  if (IsTextType(definition.Type) || GetNameSpaceScope() == TVariableScope::vtEnvironment)
+    variable->SetAsVariant(definition.DefaultValue);
+  else if (definition.Type == TVariableType::btVariant)
+    variable->SetAsVariant(CreateDefaultValue(definition.DefaultValue));
+  else
+    ResetNewVariable(*this, *variable);
   AddVariable(variable);
   return variable;
 }

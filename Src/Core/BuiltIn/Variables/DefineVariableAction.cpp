@@ -5,6 +5,8 @@
 #include "Utils/Objects/ClassTable.h"
 #include "Variables/Exceptions.h"
 #include "Variables/Namespace.h"
+#include "Variables/Utils.h"
+#include "Variables/Variable.h"
 
 namespace Tarvo {
 
@@ -24,6 +26,18 @@ bool HasDefaultValue(const IVariable& variable) {
   } catch (const EVariableResetException&) {
     return true;
   }
+}
+
+// What a variable of the type gets as its value, when this is its default value.
+TVariant FirstValue(TVariableNamespace& variables, const QString& name, TVariableType type,
+                    const QString& defaultValue) {
+  if (IsTextType(type) || type == TVariableType::btVariant) return defaultValue;
+  const auto variable = New<TVariable>();
+  variable->SetName(name);
+  variable->SetVariableType(type);
+  variable->SetDefaultValue(defaultValue);
+  return variable->ComputeDefault(
+      [&variables](const QString& text) { return variables.ExpandExpressionFunc(text, true); });
 }
 
 }  // namespace
@@ -115,8 +129,10 @@ void TKQDefineVariableAction::AddVariable(TVariableNamespace& variables, const Q
                                           .MakeEnv = FEnvironmentVariable,
                                           .IsMacro = FMacro,
                                           .IsPersistent = FPersistent};
+  const TVariant value =
+      FMacro ? TVariant(defaultValue) : FirstValue(variables, name, FBasicType, defaultValue);
   variables.AddVariable(definition);
-  variables.SetVariableValue(name, defaultValue);
+  variables.SetVariableValue(name, value);
   LogSuccess(Format(u"New project variable %s defined.", name));
   if (!defaultValue.isEmpty()) LogSuccess(u"Default value : "_s + Show(defaultValue, FBasicType));
 
@@ -129,7 +145,8 @@ void TKQDefineVariableAction::SetDefaultValue(TVariableNamespace& variables, IVa
   LogInfo(u"Setting default to "_s +
           Show(defaultValue, variable.GetIsPassword() ? TVariableType::btPassword : FBasicType));
   if (!variable.GetIsMacro() && HasDefaultValue(variable))
-    variables.SetVariableValue(variable.GetName(), defaultValue);
+    variables.SetVariableValue(variable.GetName(), FirstValue(variables, variable.GetName(),
+                                                              variable.GetVariableType(), defaultValue));
   variable.SetDefaultValue(defaultValue);
 }
 
