@@ -10,6 +10,8 @@
 
 #include <QString>
 
+#include "Platform/NewFile.h"
+
 struct sqlite3;
 struct sqlite3_stmt;
 
@@ -64,7 +66,7 @@ class TDatabaseRows {
 class TDatabase {
  public:
   // Makes a missing file, unless read-only. Nobody else can open the database until it is closed.
-  TDatabase(const QString& fileName, bool isReadOnly);
+  TDatabase(const QString& fileName, bool isReadOnly, const TFileModel& model = {});
   ~TDatabase();
   TDatabase(const TDatabase&) = delete;
   TDatabase& operator=(const TDatabase&) = delete;

@@ -108,6 +108,19 @@ TEST_F(InstanceLog, IsTemporaryForNewProjects) {
   EXPECT_FALSE(QFile::exists(temporary));
 }
 
+TEST_F(InstanceLog, IsAsPrivateAsItsProject) {
+  QFile::setPermissions(Path(u"My-P.orp5"_s), QFile::ReadOwner | QFile::WriteOwner);
+  QFile::remove(Path(u"My-P.orpInf"_s));
+  QFile::remove(Path(u"My-P.orpbrk"_s));
+  Instance->LoadProject(Path(u"My-P.orp5"_s));
+  Instance->SaveProject(Path(u"copy.orp5"_s), false);
+  Instance->SaveProject(Path(u"Q.orp5"_s), true);
+  EXPECT_GE(QDir(Folder.path()).entryList(QDir::Files).size(), 7);
+  for (const QFileInfo& file : QDir(Folder.path()).entryInfoList(QDir::Files))
+    EXPECT_EQ(file.permissions() & 0x0FFF, QFile::Permissions::fromInt(0x0600))
+        << file.fileName().toStdString();
+}
+
 TEST_F(InstanceLog, ExportsTheLastRunOnly) {
   Instance->LoadProject(Path(u"My-P.orp5"_s));
   const TKQLogExport what{.Options = {TKQLogExportOption::eoIncludeXMLRoot}, .FileName = Path(u"out.xml"_s)};

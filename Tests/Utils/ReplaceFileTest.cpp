@@ -121,6 +121,64 @@ TEST_F(ReplacedFile, IsOnThisSystem) {
   }
 }
 
+// In a folder like /tmp, somebody else has prepared the name.
+TEST_F(ReplacedFile, IsNotWhatOthersHavePrepared) {
+  if (geteuid() != 0) GTEST_SKIP() << "needs root";
+  constexpr uid_t other = 1234;
+  const auto own = [](const QString& path, uid_t user) {
+    ASSERT_EQ(lchown(QFile::encodeName(path), user, user), 0);
+  };
+  const QString shared = FFolder.filePath(u"shared"_s);
+  ASSERT_EQ(mkdir(QFile::encodeName(shared), 0700), 0);
+  const QString link = shared + u"/link"_s, folder = shared + u"/folder"_s, file = shared + u"/file"_s,
+                pipe = shared + u"/pipe"_s;
+  QFile::link(FPath, link);
+  QFile::link(FFolder.path(), folder);
+  ReplaceFile(file, "theirs");
+  ASSERT_EQ(mkfifo(QFile::encodeName(pipe), 0666), 0);
+  const QStringList paths = {link, folder + u"/file"_s, file, pipe};
+
+  for (const QString& path : {link, folder, file, pipe}) own(path, other);
+  ASSERT_EQ(chmod(QFile::encodeName(shared), 01777), 0);
+  for (const QString& path : paths)
+    EXPECT_EQ(MessageOf([&] { ReplaceFile(path, "new"); }),
+              u"Cannot write file \""_s + path +
+                  u"\". It belongs to another user, in a folder that everybody can write"_s);
+  EXPECT_EQ(ReadFile(FPath), "old");
+
+  // That of a team, and what is ours or the project's.
+  TReplacedFile(file, {.File = file}).Commit();
+  ASSERT_EQ(chmod(QFile::encodeName(shared), 0777), 0);
+  ReplaceFile(folder + u"/file"_s, "by the team");
+  EXPECT_EQ(ReadFile(FPath), "by the team");
+  own(link, 0);
+  ASSERT_EQ(chmod(QFile::encodeName(shared), 01777), 0);
+  ReplaceFile(link, "by us");
+  EXPECT_EQ(ReadFile(FPath), "by us");
+}
+
+TEST_F(ReplacedFile, GetsTheRightsOfItsModel) {
+  const auto modeOf = [](const QString& path) {
+    struct stat status {};
+    EXPECT_EQ(stat(QFile::encodeName(path), &status), 0);
+    return status.st_mode & 0777;
+  };
+  const QString file = FFolder.filePath(u"new"_s);
+  for (const auto& [model, mode] : {std::pair(0600u, 0600u), {0444, 0644}, {0750, 0640}}) {
+    ASSERT_EQ(chmod(QFile::encodeName(FPath), model), 0);
+    {
+      TReplacedFile replaced(file, {.File = FPath, .WithOwner = true});
+      const QStringList names = Names();
+      EXPECT_EQ(names.size(), 2);  // also before it has its name
+      for (const QString& name : names)
+        EXPECT_EQ(modeOf(FFolder.filePath(name)), name == u"file" ? model : mode);
+      replaced.Commit();
+    }
+    EXPECT_EQ(modeOf(file), mode);
+    QFile::remove(file);
+  }
+}
+
 TEST_F(ReplacedFile, IsNoDeviceAndNoPipe) {
   const QString pipe = FFolder.filePath(u"pipe"_s), link = FFolder.filePath(u"link"_s);
   ASSERT_EQ(mkfifo(QFile::encodeName(pipe), 0600), 0);

@@ -43,7 +43,8 @@ QString TextOf(const EDatabaseError& error, const QString& fileName) {
 }
 
 // Whoever has the other archive open keeps it. Until the copy is whole, so does everybody else.
-void CopyFile(const QString& oldName, const QString& newName, bool overwriteExisting) {
+void CopyFile(const QString& oldName, const QString& newName, bool overwriteExisting,
+              const Platform::TFileModel& model) {
   if (!IsKQLogArchiveDB(newName))
     throw EKQLogErrorException(u"Error opening new log file "_s + newName +
                                u" : Log files must have extension : .log5"_s);
@@ -62,7 +63,7 @@ void CopyFile(const QString& oldName, const QString& newName, bool overwriteExis
   }
   QFile::remove(target + JournalSuffix);  // whose changes were undone when the archive was opened
   try {
-    ReplaceFile(newName, *OpenForReading(oldName));
+    ReplaceFile(newName, *OpenForReading(oldName), model);
   } catch (const EException& error) {
     throw EKQLogErrorException(u"Error saving log file as : "_s + newName + u"\r\n"_s + error.GetMessage());
   }
@@ -118,7 +119,7 @@ void TKQLogArchive::OpenFile(const QString& fileName, bool isReadOnly, const TDB
   FFileName = QFile::exists(ToHostPath(fileName)) ? fileName : SanitiseLogFileName(fileName);
   for (const auto end = std::chrono::steady_clock::now() + LongestWait;;) {
     try {
-      FFile = std::make_unique<TKQLogArchiveDBImpl>(FFileName, isReadOnly, progress);
+      FFile = std::make_unique<TKQLogArchiveDBImpl>(FFileName, isReadOnly, FModel, progress);
       return;
     } catch (const EDatabaseError& error) {
       const bool isInUse = error.GetKind() == EDatabaseError::TKind::Locked;
@@ -172,6 +173,11 @@ void TKQLogArchive::Close() {
   CloseFile();
 }
 
+void TKQLogArchive::SetProject(const QString& fileName) {
+  const std::scoped_lock lock(FLock);
+  FModel = {.File = ToHostPath(fileName), .WithOwner = true};
+}
+
 bool TKQLogArchive::GetIsOpen() const {
   const std::scoped_lock lock(FLock);
   return FFile != nullptr;
@@ -194,7 +200,7 @@ void TKQLogArchive::SaveAs(const QString& fileName, bool overwriteExisting) {
   if (SamePath(fileName, oldName)) return;
   FFile = nullptr;
   try {
-    CopyFile(oldName, fileName, overwriteExisting);
+    CopyFile(oldName, fileName, overwriteExisting, FModel);
     OpenFile(fileName, false, {});
   } catch (const std::exception&) {
     const QString message = CurrentExceptionMessage();

@@ -47,6 +47,8 @@ class TKQLogArchive {
   bool Open(const QString& fileName, bool isReadOnly, const TDBProgressCallback& progress = {});
   void Close();
   static bool IsInUse(const QString& fileName);  // somebody has it open, not only to read
+  // The project whose runs the archive has. Files that are made from now on get its rights and its owner.
+  void SetProject(const QString& fileName);
   bool GetIsOpen() const;
   QString GetFileName() const;
   QString GetErrorMessage() const;
@@ -103,6 +105,7 @@ class TKQLogArchive {
   std::condition_variable_any FBuildFinished;
   std::unique_ptr<TKQLogArchiveDBImpl> FFile;  // none while closed
   QString FFileName, FErrorMessage;
+  Platform::TFileModel FModel;             // for new files
   std::optional<QString> FCurrentBuildID;  // empty when it is not recorded; none before the first run
   bool FBuildRunning = false;
   bool FHasFailed = false;  // to write the run that is going on

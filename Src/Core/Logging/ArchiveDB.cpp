@@ -55,8 +55,9 @@ void TerminateLostBuilds(Platform::TDatabase& database) try {
 }  // namespace
 
 TKQLogArchiveDBImpl::TKQLogArchiveDBImpl(const QString& fileName, bool isReadOnly,
+                                         const Platform::TFileModel& model,
                                          const TDBProgressCallback& progress)
-    : FFileName(fileName), FDatabase(ToHostPath(fileName), isReadOnly), FOpenedReadOnly(isReadOnly) {
+    : FFileName(fileName), FDatabase(ToHostPath(fileName), isReadOnly, model), FOpenedReadOnly(isReadOnly) {
   PrepareLogArchive(FDatabase, isReadOnly, progress);
   if (!isReadOnly) TerminateLostBuilds(FDatabase);
 }

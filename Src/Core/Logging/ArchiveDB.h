@@ -14,7 +14,8 @@ namespace Tarvo {
 // a run writes is one transaction after the other; CommitLog ends each of them.
 class TKQLogArchiveDBImpl {
  public:
-  TKQLogArchiveDBImpl(const QString& fileName, bool isReadOnly, const TDBProgressCallback& progress);
+  TKQLogArchiveDBImpl(const QString& fileName, bool isReadOnly, const Platform::TFileModel& model,
+                      const TDBProgressCallback& progress);
   ~TKQLogArchiveDBImpl();
 
   Platform::TDatabase& GetDatabase() { return FDatabase; }

@@ -36,6 +36,7 @@ void WriteBreakPoint(const TActionBreakPoint& breakPoint, TXMLNode element) {
 }  // namespace
 
 void TProjectDebuggingInfo::SetProjectFilename(const QString& fileName) {
+  FProject = fileName;
   FFileName = GetSideFileName(fileName, u".orpbrk"_s);
 }
 
@@ -59,7 +60,7 @@ void TProjectDebuggingInfo::Save() {
   TXMLDocument document;
   TXMLNode list = document.AddElement(u"project").AddElement(u"breakpoints");
   for (const auto& breakPoint : FBreakPoints) WriteBreakPoint(*breakPoint, list.AddElement(u"breakpoint"));
-  SaveSideFile(document, FFileName, Kind);
+  SaveSideFile(document, FProject, FFileName, Kind);
   FModified = false;
 }
 

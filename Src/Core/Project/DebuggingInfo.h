@@ -29,7 +29,7 @@ class TProjectDebuggingInfo {
   void SetBreakpoints(TActionBreakPointList breakPoints);
 
  private:
-  QString FFileName;
+  QString FProject, FFileName;
   TActionBreakPointList FBreakPoints;
   bool FModified = false;
 };

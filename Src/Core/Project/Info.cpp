@@ -306,9 +306,7 @@ void TKQProjectInfo::Change(F change) {
   content->IsModified = true;
 }
 
-void TKQProjectInfo::SetProjectFilename(const QString& fileName) {
-  FFileName.Set(GetSideFileName(fileName, u".orpInf"_s));
-}
+QString TKQProjectInfo::GetFileName() const { return GetSideFileName(FProject.Get(), u".orpInf"_s); }
 
 void TKQProjectInfo::Load(bool attemptToUpgrade) {
   const QString fileName = GetFileName();
@@ -351,7 +349,7 @@ void TKQProjectInfo::Save() {
     }
     TContentWriter writer(merged);
     writer.Write(document.AddElement(u"project"));
-    SaveSideFile(document, fileName, u"project", writer.GetErrors());
+    SaveSideFile(document, FProject.Get(), fileName, u"project", writer.GetErrors());
     for (const auto& [name, value] : content.Variables) known.FirstValues.insert_or_assign(name, value);
     FKnown.Set({fileName, content, known.FirstValues});
   } catch (...) {

@@ -50,8 +50,8 @@ class TValueSections {
 // Actions of any thread keep their values here.
 class TKQProjectInfo : public IKQProjectInfo {
  public:
-  void SetProjectFilename(const QString& fileName);
-  QString GetFileName() const { return FFileName.Get(); }
+  void SetProjectFilename(const QString& fileName) { FProject.Set(fileName); }
+  QString GetFileName() const;
   bool GetModified() const { return FContent.Lock()->IsModified; }
 
   // An old project may have its values in files that the first Save replaces.
@@ -114,7 +114,7 @@ class TKQProjectInfo : public IKQProjectInfo {
   void Change(F change);
   TNameMap<TMarkedText> GetVariables() const { return FContent.Lock()->Variables; }
 
-  TGuarded<QString> FFileName;
+  TGuarded<QString> FProject;  // its file
   TGuarded<TContent> FContent;
   TGuarded<TKnownContent> FKnown;
 };

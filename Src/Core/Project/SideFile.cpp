@@ -3,6 +3,7 @@
 #include "Utils/Exceptions.h"
 #include "Utils/Files/FileMutex.h"
 #include "Utils/Path.h"
+#include "Utils/ReplaceFile.h"
 
 namespace Tarvo {
 
@@ -24,11 +25,13 @@ void LoadSideFile(TXMLDocument& document, const QString& fileName, QStringView k
                             document.GetParseError().Reason));
 }
 
-void SaveSideFile(const TXMLDocument& document, const QString& fileName, QStringView kind,
-                  const TStringList& omissions) try {
+void SaveSideFile(const TXMLDocument& document, const QString& project, const QString& fileName,
+                  QStringView kind, const TStringList& omissions) try {
   TFileMutex mutex;
   mutex.Acquire(fileName);
-  document.SaveToFile(fileName, Indent);
+  TReplacedFile file(fileName, {.File = project, .WithOwner = true});
+  document.SaveToStream(file.GetStream(), Indent);
+  file.Commit();
   if (!omissions.empty()) throw EException(omissions.Join(u"\r\n"));
 } catch (const EException& error) {
   throw EException(Format(u"Error saving %s info file : %s\r\n%s", kind, fileName, error.GetMessage()));

@@ -179,7 +179,7 @@ std::shared_ptr<IKQProject> IProjectReader::LoadFromFile(const QString& fileName
 void IProjectWriter::WriteToFile(IKQProject& project, const QString& fileName, TTextEncoding encoding) {
   TFileMutex mutex;
   mutex.Acquire(fileName);
-  TReplacedFile file(fileName);
+  TReplacedFile file(fileName, {.File = project.GetFileName()});  // a copy is as private as the project
   WriteFileContent(project, file.GetStream(), encoding);
   file.Commit();
 }

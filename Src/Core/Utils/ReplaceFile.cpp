@@ -1,7 +1,9 @@
 #include "Utils/ReplaceFile.h"
 
-#include <QFileInfo>
-#include <QSaveFile>
+#include <optional>
+#include <stdexcept>
+
+#include <QFile>
 
 #include "Platform/OpenFile.h"
 #include "Utils/Exceptions.h"
@@ -20,51 +22,23 @@ constexpr qint64 PieceForDisk = 8 << 20;
   throw EException(Format(u"Cannot write file \"%s\". %s", path, reason));
 }
 
-// Beside the file at the end of all links.
-std::unique_ptr<QFileDevice> OpenReplacement(const QFileInfo& old) {
-  auto file = std::make_unique<QSaveFile>(old.exists() ? old.canonicalFilePath() : old.filePath());
-  if (!file->open(QIODevice::WriteOnly | QIODevice::Unbuffered)) Fail(old.filePath(), file->errorString());
-  if (old.exists()) Platform::SetFileOwner(file->handle(), old.ownerId(), old.groupId());
-  return file;
-}
-
-std::unique_ptr<QFileDevice> OpenInPlace(const QFileInfo& device) {
-  const int handle = Platform::OpenToAppend(device.filePath());
-  if (handle < 0) Fail(device.filePath(), qt_error_string());
-  auto file = std::make_unique<QFile>();
-  file->open(handle, QIODevice::WriteOnly | QIODevice::Unbuffered, QFileDevice::AutoCloseHandle);
-  return file;
-}
-
-// Where the system keeps names for what is open already, such as /dev/stdout.
-bool IsInProc(const QString& path) {
-  return QFileInfo(QFileInfo(path).path()).canonicalFilePath().startsWith(u"/proc/");
-}
-
-bool HasContentToReplace(const QFileInfo& file) {
-  if (file.exists() && !file.isFile() && !file.isDir()) return false;
-  return !IsInProc(file.filePath()) && !IsInProc(file.symLinkTarget());
-}
-
 }  // namespace
 
 // Has a buffer of its own: that of Qt hides why the disk took only a part of it.
 class TReplacedFile::TStream : public QIODevice {
  public:
-  explicit TStream(const QString& path) : FPath(path) {
+  TStream(const QString& path, const Platform::TFileModel& model) : FPath(path) {
     if (IsWindowsPath(path)) Fail(path, u"This system has no such path."_s);
-    const QFileInfo old(path);
-    FFile = HasContentToReplace(old) ? OpenReplacement(old) : OpenInPlace(old);
+    Try([&] { FNewFile.emplace(path, model); });
+    FFile.open(FNewFile->Get(), QIODevice::WriteOnly | QIODevice::Unbuffered);
     open(WriteOnly | Unbuffered);
   }
 
   bool isSequential() const override { return true; }
 
   void Commit() {
-    auto* replacement = qobject_cast<QSaveFile*>(FFile.get());
-    if (!Flush()) Fail(FPath, FFile->errorString());
-    if (replacement && !Platform::SyncFile(replacement->handle())) Fail(FPath, qt_error_string());
-    if (replacement && !replacement->commit()) Fail(FPath, replacement->errorString());
+    if (!Flush()) Fail(FPath, FFile.errorString());
+    Try([this] { FNewFile->TakePlace(); });
   }
 
  protected:
@@ -77,6 +51,15 @@ class TReplacedFile::TStream : public QIODevice {
   }
 
  private:
+  template <class F>
+  void Try(F work) const {
+    try {
+      work();
+    } catch (const std::runtime_error& error) {
+      Fail(FPath, QString::fromLocal8Bit(error.what()));
+    }
+  }
+
   bool Flush() {
     const bool isWritten = Write(FBuffer.data(), FBuffer.size());
     FBuffer.resize(0);
@@ -86,34 +69,35 @@ class TReplacedFile::TStream : public QIODevice {
   // After an error, nothing more is written.
   bool Write(const char* data, qint64 size) {
     if (FHasFailed) return false;
-    FHasFailed = WriteAll(*FFile, data, size) != size;
-    if (FHasFailed) setErrorString(FPath + u": "_s + FFile->errorString());
+    FHasFailed = WriteAll(FFile, data, size) != size;
+    if (FHasFailed) setErrorString(FPath + u": "_s + FFile.errorString());
     // Large content goes to the disk while it is being written, so that Commit need not wait for all of it.
     FWaiting += size;
     if (FWaiting >= PieceForDisk) {
-      Platform::StartWritingToDisk(FFile->handle());
+      Platform::StartWritingToDisk(FNewFile->Get());
       FWaiting = 0;
     }
     return !FHasFailed;
   }
 
   const QString FPath;
-  std::unique_ptr<QFileDevice> FFile;
+  std::optional<Platform::TNewFile> FNewFile;
+  QFile FFile;  // the same
   QByteArray FBuffer;
   qint64 FWaiting = 0;  // bytes
   bool FHasFailed = false;
 };
 
-TReplacedFile::TReplacedFile(const QString& path) : FStream(std::make_unique<TStream>(ToHostPath(path))) {}
+TReplacedFile::TReplacedFile(const QString& path, const Platform::TFileModel& model)
+    : FStream(std::make_unique<TStream>(ToHostPath(path),
+                                        Platform::TFileModel{ToHostPath(model.File), model.WithOwner})) {}
 TReplacedFile::~TReplacedFile() = default;
 
 QIODevice& TReplacedFile::GetStream() { return *FStream; }
 void TReplacedFile::Commit() { FStream->Commit(); }
 
 bool CanReplaceFile(const QString& path) {
-  const QFileInfo file(QFileInfo(ToHostPath(path)).canonicalFilePath());
-  return !IsWindowsPath(path) && file.isWritable() &&
-         (!HasContentToReplace(file) || QFileInfo(file.path()).isWritable());
+  return !IsWindowsPath(path) && Platform::CanReplaceFile(ToHostPath(path));
 }
 
 void ReplaceFile(const QString& path, const QByteArray& content) {
@@ -122,8 +106,8 @@ void ReplaceFile(const QString& path, const QByteArray& content) {
   file.Commit();
 }
 
-void ReplaceFile(const QString& path, QIODevice& content) {
-  TReplacedFile file(path);
+void ReplaceFile(const QString& path, QIODevice& content, const Platform::TFileModel& model) {
+  TReplacedFile file(path, model);
   ReadPieces(content, 1 << 20, [&](const QByteArray& piece) { WriteBytes(file.GetStream(), piece); });
   file.Commit();
 }

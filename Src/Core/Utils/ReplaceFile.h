@@ -7,15 +7,18 @@
 #include <QIODevice>
 #include <QString>
 
+#include "Platform/NewFile.h"
+
 namespace Tarvo {
 
 // The one way to write a whole file. The new content is written beside the file and takes its place with
 // Commit, with the owner and the permissions that the old one had; without Commit nothing changes. A device
 // or a named pipe is no content to replace, and gets everything as it is written. Raises EException when
-// anything fails.
+// anything fails, and for what others have prepared in folders like /tmp.
 class TReplacedFile {
  public:
-  explicit TReplacedFile(const QString& path);
+  // Where there is no old one, a new file gets the rights of the model.
+  explicit TReplacedFile(const QString& path, const Platform::TFileModel& model = {});
   ~TReplacedFile();
 
   QIODevice& GetStream();  // written from the beginning to the end
@@ -31,6 +34,7 @@ class TReplacedFile {
 bool CanReplaceFile(const QString& path);
 
 void ReplaceFile(const QString& path, const QByteArray& content);
-void ReplaceFile(const QString& path, QIODevice& content);  // all that follows in the stream
+// All that follows in the stream.
+void ReplaceFile(const QString& path, QIODevice& content, const Platform::TFileModel& model = {});
 
 }  // namespace Tarvo

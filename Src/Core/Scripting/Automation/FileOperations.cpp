@@ -1,16 +1,16 @@
 #include "Scripting/Automation/FileOperations.h"
 
 #include <filesystem>
+#include <stdexcept>
 
 #include <QDir>
 #include <QFileInfo>
-#include <QTemporaryFile>
 
+#include "Platform/NewFile.h"
 #include "Platform/OpenFile.h"
 #include "Scripting/Automation/ScriptError.h"
 #include "Utils/Files/FileDate.h"
 #include "Utils/Path.h"
-#include "Utils/ReplaceFile.h"
 #include "Utils/Streams.h"
 #include "Utils/Text.h"
 
@@ -43,23 +43,16 @@ void CopyLink(const QString& from, const QString& to) {
 // In place of ReplaceFile, which waits for the disk: for small files, that takes 50 times as long. Until the
 // disk has the copy, the content is safe in the original.
 void CopyContent(const QString& from, const QString& to) {
-  const auto fail = [&](const QString& reason) {
-    throw EException(Format(u"Cannot write file \"%s\". %s", to, reason));
-  };
-  const QFileInfo target(to);
-  const bool exists = target.exists();
-  if (exists && !target.isFile()) return ReplaceFile(to, *OpenForReading(from));  // a device
-  const QString path = exists ? target.canonicalFilePath() : to;
-  QTemporaryFile copy(path + u".XXXXXX"_s);
-  if (!copy.open()) fail(copy.errorString());
-  if (exists) Platform::SetFileOwner(copy.handle(), target.ownerId(), target.groupId());
-  ReadPieces(*OpenForReading(from), 1 << 20, [&](const QByteArray& piece) { WriteBytes(copy, piece); });
-  if (!copy.flush()) fail(copy.errorString());
-  std::error_code error;
-  std::filesystem::rename(QFile::encodeName(copy.fileName()).constData(), QFile::encodeName(path).constData(),
-                          error);
-  if (error) fail(QString::fromStdString(error.message()));
-  copy.setAutoRemove(false);
+  const auto original = OpenForReading(from);
+  try {
+    Platform::TNewFile copy(to);
+    QFile file;
+    file.open(copy.Get(), QIODevice::WriteOnly | QIODevice::Unbuffered);
+    ReadPieces(*original, 1 << 20, [&](const QByteArray& piece) { WriteBytes(file, piece); });
+    copy.TakePlace(false);
+  } catch (const std::runtime_error& error) {
+    throw EException(Format(u"Cannot write file \"%s\". %s", to, QString::fromLocal8Bit(error.what())));
+  }
 }
 
 // Before the original of a copy is deleted.

@@ -1,0 +1,200 @@
+#include "Platform/NewFile.h"
+
+#include <cerrno>
+#include <climits>
+#include <optional>
+#include <system_error>
+
+#include <QFile>
+#include <QRandomGenerator>
+#include <fcntl.h>
+#include <linux/magic.h>
+#include <sys/stat.h>
+#include <sys/vfs.h>
+#include <unistd.h>
+
+#include "Platform/OpenFile.h"
+
+namespace Tarvo::Platform {
+
+namespace {
+
+constexpr int MostLinks = 40;  // as the system follows them
+
+[[noreturn]] void Fail(int error) { throw std::system_error(error, std::generic_category()); }
+void Check(bool isDone) {
+  if (!isDone) Fail(errno);
+}
+
+struct stat StatusOf(int file) {
+  struct stat status {};
+  Check(fstat(file, &status) == 0);
+  return status;
+}
+
+// A folder that nobody can exchange any more, and a name in it that is no link.
+struct TPlace {
+  TDescriptor Folder;
+  QByteArray Name;
+  bool Exists = false;
+  struct stat Status {};             // of what is there
+  std::optional<struct stat> Model;  // for what is to be there
+
+  // There, the system keeps names for what is open already, such as /dev/stdout.
+  bool IsInProc() const {
+    struct statfs system {};
+    return fstatfs(Folder.Get(), &system) == 0 && system.f_type == PROC_SUPER_MAGIC;
+  }
+  bool IsReplaced() const { return !Exists || (S_ISREG(Status.st_mode) && !IsInProc()); }
+  bool IsWritable() const { return faccessat(Folder.Get(), Name, W_OK, AT_EACCESS) == 0; }
+};
+
+void CheckOwner(const TPlace& place) {
+  constexpr mode_t everybodys = S_ISVTX | S_IWOTH;
+  const struct stat folder = StatusOf(place.Folder.Get());
+  const uid_t owner = place.Status.st_uid;
+  if ((folder.st_mode & everybodys) != everybodys || owner == geteuid() || owner == folder.st_uid ||
+      (place.Model && owner == place.Model->st_uid))
+    return;
+  throw std::runtime_error("It belongs to another user, in a folder that everybody can write");
+}
+
+QByteArray ReadLink(const TPlace& link) {
+  QByteArray target(PATH_MAX, '\0');
+  const ssize_t size = readlinkat(link.Folder.Get(), link.Name, target.data(), size_t(target.size()));
+  Check(size >= 0);
+  return target.first(size);
+}
+
+// Goes from name to name, so that each link can be looked at.
+TPlace FindPlace(const QString& path, const TFileModel& model) {
+  constexpr int asPlace = O_PATH | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC;
+  QByteArray rest = QFile::encodeName(path);
+  TPlace place;
+  struct stat status {};
+  if (!model.File.isEmpty() && stat(QFile::encodeName(model.File), &status) == 0) place.Model = status;
+  const auto enter = [&](const QByteArray& target) {
+    if (target.startsWith('/') || !place.Folder.IsOpen())
+      place.Folder = TDescriptor(open(target.startsWith('/') ? "/" : ".", asPlace));
+    rest = target;
+  };
+  enter(rest);
+  for (int links = 0;;) {
+    while (rest.startsWith('/')) rest.remove(0, 1);
+    const qsizetype end = rest.indexOf('/');
+    place.Name = end < 0 ? rest : rest.first(end);
+    rest.remove(0, place.Name.size());
+    place.Exists = fstatat(place.Folder.Get(), place.Name, &place.Status, AT_SYMLINK_NOFOLLOW) == 0;
+    Check(place.Exists || errno == ENOENT);
+    const bool isFolder = place.Exists && S_ISDIR(place.Status.st_mode);
+    if (place.Exists && !isFolder) CheckOwner(place);
+    if (place.Exists && S_ISLNK(place.Status.st_mode) && !(end < 0 && place.IsInProc())) {
+      if (++links > MostLinks) Fail(ELOOP);
+      enter(ReadLink(place) + rest);
+    } else if (end < 0) {
+      if (isFolder) Fail(EISDIR);
+      return place;
+    } else {
+      place.Folder = TDescriptor(openat(place.Folder.Get(), place.Name, asPlace));
+    }
+  }
+}
+
+void SetOwner(int file, const struct stat& like) {
+  constexpr uid_t sameUser = -1;
+  if (fchown(file, like.st_uid, like.st_gid) == 0) return;
+  [[maybe_unused]] const int isGroupSet = fchown(file, sameUser, like.st_gid);
+}
+
+void SetRights(int file, const TPlace& place, bool withOwner) {
+  const struct stat& like = place.Exists ? place.Status : *place.Model;
+  mode_t mode = place.Exists ? like.st_mode & 0777 : (like.st_mode & 0666) | S_IRUSR | S_IWUSR;
+  if (place.Exists) {
+    SetOwner(file, like);
+  } else if (withOwner) {
+    const struct stat folder = StatusOf(place.Folder.Get());
+    const bool isOfSystem = like.st_uid == 0 && (like.st_mode & S_IROTH);
+    SetOwner(file, isOfSystem ? folder : like);
+    const bool canReplace = (folder.st_mode & (S_IWGRP | S_ISVTX)) == S_IWGRP;
+    if ((mode & S_IRGRP) && canReplace && StatusOf(file).st_gid == folder.st_gid) mode |= S_IWGRP;
+  }
+  Check(fchmod(file, mode) == 0);
+}
+
+// Nobody else can open it before it has its rights.
+TDescriptor MakeTemporary(const TPlace& place, const TFileModel& model, QByteArray& name) {
+  const bool hasModel = place.Exists || place.Model;
+  int file;
+  do {
+    constexpr qsizetype longest = NAME_MAX - 9;
+    name = place.Name.left(longest) + '.' + QByteArray::number(QRandomGenerator::system()->generate(), 16);
+    file = openat(place.Folder.Get(), name, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, hasModel ? 0600 : 0666);
+  } while (file < 0 && errno == EEXIST);
+  TDescriptor made(file);
+  if (!hasModel) return made;
+  try {
+    SetRights(file, place, model.WithOwner);
+    return made;
+  } catch (...) {
+    unlinkat(place.Folder.Get(), name, 0);
+    throw;
+  }
+}
+
+}  // namespace
+
+TNewFile::TNewFile(const QString& path, const TFileModel& model) {
+  TPlace place = FindPlace(path, model);
+  if (!place.IsReplaced()) {
+    const int follow = place.IsInProc() ? 0 : O_NOFOLLOW;
+    FFile = TDescriptor(
+        openat(place.Folder.Get(), place.Name, O_WRONLY | O_APPEND | O_NOCTTY | O_CLOEXEC | follow));
+    return;
+  }
+  Check(!place.Exists || place.IsWritable());
+  FFile = MakeTemporary(place, model, FTemporaryName);
+  FFolder = std::move(place.Folder);
+  FName = place.Name;
+}
+
+TNewFile::~TNewFile() {
+  if (!FTemporaryName.isEmpty()) unlinkat(FFolder.Get(), FTemporaryName, 0);
+}
+
+void TNewFile::TakePlace(bool waitsForDisk) {
+  if (FTemporaryName.isEmpty()) return;
+  Check(!waitsForDisk || SyncFile(FFile.Get()));
+  Check(renameat(FFolder.Get(), FTemporaryName, FFolder.Get(), FName) == 0);
+  FTemporaryName.clear();
+}
+
+void MakeMissingFile(const QString& path, const TFileModel& model) {
+  for (;;) {
+    const TPlace place = FindPlace(path, model);
+    if (place.Exists) return;
+    QByteArray name;
+    const TDescriptor file = MakeTemporary(place, model, name);
+    const int folder = place.Folder.Get();
+    bool isDone = linkat(folder, name, folder, place.Name, 0) == 0;
+    if (!isDone && errno != EEXIST)  // such as where there are no hard links
+      isDone = renameat(folder, name, folder, place.Name) == 0;
+    const int error = errno;
+    unlinkat(folder, name, 0);
+    if (isDone) return;
+    if (error != EEXIST) Fail(error);
+  }
+}
+
+void CheckExistingFile(const QString& path, const TFileModel& model) { FindPlace(path, model); }
+
+bool CanReplaceFile(const QString& path) {
+  try {
+    const TPlace place = FindPlace(path, {.File = path});
+    return place.Exists && place.IsWritable() &&
+           (!place.IsReplaced() || faccessat(place.Folder.Get(), ".", W_OK, AT_EACCESS) == 0);
+  } catch (const std::runtime_error&) {
+    return false;
+  }
+}
+
+}  // namespace Tarvo::Platform

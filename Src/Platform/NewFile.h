@@ -1,0 +1,46 @@
+// Files that get their place when they are complete, also in folders that others can write.
+#pragma once
+
+#include <QString>
+
+#include "Platform/Descriptor.h"
+
+namespace Tarvo::Platform {
+
+// The file whose rights a new one gets, so that a private file has no public ones beside it. It stays
+// writable for its owner. Without a file, the process decides.
+struct TFileModel {
+  QString File;
+  // Also its user and group, as far as we may set them. Beside a file of root's that all can read, those of
+  // the folder. Where a group can replace the file, it can also write it.
+  bool WithOwner = false;
+};
+
+// What follows raises std::runtime_error. In folders like /tmp, where everybody can write, it refuses links,
+// files and pipes of others: they would choose what is overwritten, or who reads it. Those of the folder's
+// owner are none of them, nor are those of the model's.
+
+// What will stand in a place, or already replaces what stands there. A device and a named pipe take what is
+// written at once.
+class TNewFile {
+ public:
+  explicit TNewFile(const QString& path, const TFileModel& model = {});
+  ~TNewFile();  // nothing has changed, unless it has got its place
+  TNewFile(const TNewFile&) = delete;
+  TNewFile& operator=(const TNewFile&) = delete;
+
+  int Get() const { return FFile.Get(); }
+  void TakePlace(bool waitsForDisk = true);
+
+ private:
+  TDescriptor FFolder, FFile;
+  QByteArray FName, FTemporaryName;  // in the folder; none for a device
+};
+
+// For those who open it themselves: an empty file, unless there is one.
+void MakeMissingFile(const QString& path, const TFileModel& model);
+void CheckExistingFile(const QString& path, const TFileModel& model);  // there may be none
+
+bool CanReplaceFile(const QString& path);
+
+}  // namespace Tarvo::Platform
