@@ -4,6 +4,7 @@
 
 #include <QDir>
 #include <QFile>
+#include <QFileInfo>
 #include <QStandardPaths>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -39,6 +40,39 @@ QString MakePrivate(const QString& folder) {
   return folder;
 }
 
+// Like /tmp itself: everybody may add files, only their owners remove them.
+QString MakeShared(const QString& folder) {
+  constexpr mode_t mode = 01777;
+  const QByteArray path = QFile::encodeName(folder);
+  if (mkdir(path, mode) == 0) chmod(path, mode);
+  struct stat found {};
+  const bool isShared = lstat(path, &found) == 0 && S_ISDIR(found.st_mode) && (found.st_mode & mode) == mode;
+  return isShared ? folder : QString();
+}
+
+// Somebody else may have taken the name for something that we cannot use. Then the next one counts.
+QString MakeIn(const QString& shared, const QString& name, QString (*make)(const QString& folder)) {
+  QString folder = shared + name, made;
+  struct stat found {};
+  for (int number = 2; (made = make(folder)).isEmpty() && lstat(QFile::encodeName(folder), &found) == 0;
+       ++number)
+    folder = shared + name + u'-' + QString::number(number);
+  return made;
+}
+
+QString OfUser() { return u"/tarvo-"_s + QString::number(getuid()); }
+
+// Where there is no such folder yet, whoever makes it decides.
+bool OnlyRootCanWriteBeside(const QString& fileName) {
+  QString folder = QFileInfo(fileName).absolutePath();
+  struct stat found {};
+  while (stat(QFile::encodeName(folder), &found) != 0) {
+    if (errno != ENOENT || folder == u"/") return false;
+    folder = QFileInfo(folder).path();
+  }
+  return found.st_uid == 0 && (found.st_mode & (S_IWGRP | S_IWOTH)) == 0;
+}
+
 }  // namespace
 
 QString UserOptionsFolder() {
@@ -53,24 +87,31 @@ QString RegistryFolder() {
   return Moved("TARVO_REGISTRY", InHome(QStandardPaths::GenericDataLocation, "XDG_DATA_HOME") + u"/tarvo"_s);
 }
 
-QString TemporaryFolderName() {
-  return Moved("TARVO_TEMPORARY", QDir::tempPath() + u"/tarvo-"_s + QString::number(getuid()));
+QString TemporaryFolderName() { return Moved("TARVO_TEMPORARY", QDir::tempPath() + OfUser()); }
+
+QString TemporaryFolder() {
+  const QString moved = Moved("TARVO_TEMPORARY", {});
+  return moved.isEmpty() ? MakeIn(QDir::tempPath(), OfUser(), MakePrivate) : MakePrivate(moved);
 }
 
-QString TemporaryFolder() { return MakePrivate(TemporaryFolderName()); }
 QString CredentialsFolder() { return MakePrivate(RegistryFolder() + u"/credentials"_s); }
 
 // The login manager empties /dev/shm of what a user has there when the last session of that user ends.
 QString SessionFolder() {
-  return MakePrivate(Moved("TARVO_SESSION", u"/dev/shm/tarvo-"_s + QString::number(getuid())));
+  const QString moved = Moved("TARVO_SESSION", {});
+  return moved.isEmpty() ? MakeIn(u"/dev/shm"_s, OfUser(), MakePrivate) : MakePrivate(moved);
 }
 
-QString LockFolder() {
-  const QString folder = Moved("TARVO_LOCKS", u"/tmp/tarvo-locks"_s);
-  const QByteArray path = QFile::encodeName(folder);
-  // Like /tmp itself: everybody may add files, only their owners remove them.
-  if (mkdir(path, 01777) == 0) chmod(path, 01777);
-  return folder;
+QString LockFolder(const QString& fileName) {
+  const QString moved = Moved("TARVO_LOCKS", {});
+  if (OnlyRootCanWriteBeside(fileName)) {
+    if (geteuid() != 0) return {};
+    const QString ofRoot = MakePrivate(moved.isEmpty() ? u"/run/tarvo"_s : moved + u"/root"_s);
+    if (!ofRoot.isEmpty()) return ofRoot;
+  }
+  if (moved.isEmpty()) return MakeIn(u"/tmp"_s, u"/tarvo-locks"_s, MakeShared);
+  MakeShared(moved);
+  return moved;
 }
 
 }  // namespace Tarvo::Platform

@@ -17,7 +17,9 @@ QString CredentialsFolder();  // below RegistryFolder
 QString SessionFolder();  // TARVO_SESSION; in memory, and gone when the user logs out or the machine restarts
 QString TemporaryFolderName();  // the same, whether it can be made or not
 
-// TARVO_LOCKS. Shared by all users of the machine, so that their locks exclude each other.
-QString LockFolder();
+// TARVO_LOCKS. For the lock on a file, which all users of the machine share, so that they exclude each other.
+// Where only root can write, it is root's, and nobody else can hold it. Empty: who can only read there needs
+// none, since files are replaced.
+QString LockFolder(const QString& fileName);
 
 }  // namespace Tarvo::Platform

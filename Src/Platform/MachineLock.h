@@ -11,8 +11,9 @@ namespace Tarvo::Platform {
 // it is free again as soon as its process has ended, in whatever way.
 class TMachineLock {
  public:
-  // None when somebody else holds it, and, then with an error, when there can be no such lock.
-  static std::unique_ptr<TMachineLock> TryTake(const QString& name, QString& error);
+  // In one of the folders for locks (see Locations.h). None when somebody else holds it, and, then with an
+  // error, when there can be no such lock.
+  static std::unique_ptr<TMachineLock> TryTake(const QString& name, const QString& folder, QString& error);
   ~TMachineLock();
   TMachineLock(const TMachineLock&) = delete;
   TMachineLock& operator=(const TMachineLock&) = delete;

@@ -6,10 +6,13 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QTemporaryDir>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include "Platform/Locations.h"
+#include "Platform/MachineLock.h"
 #include "Support.h"
 #include "Utils/Files/FileMutex.h"
 #include "Utils/ForHosts/AntiRecursionStack.h"
@@ -84,13 +87,38 @@ TEST(FileMutex, WorksForAllUsersAndAfterACleanUp) {
   TFileMutex mutex;
   mutex.Acquire(u"cleaned"_s);
   std::future<void> waiting = std::async(std::launch::async, [] { TFileMutex().Acquire(u"cleaned"_s); });
-  const QDir folder(Platform::LockFolder());
+  const QDir folder(Platform::LockFolder(u"cleaned"_s));
   for (const QFileInfo& file : folder.entryInfoList(QDir::Files)) {
     EXPECT_EQ(file.permissions() & 0x0FFF, QFile::Permissions::fromInt(0x0666));
     QFile::remove(file.filePath());
   }
   mutex.Release();
   waiting.get();
+}
+
+// Others can hold every lock that they can open.
+TEST(FileMutex, IsRootsAloneWhereOnlyRootCanWrite) {
+  const QTemporaryDir folder;
+  const QString file = folder.filePath(u"P"_s), shared = qEnvironmentVariable("TARVO_LOCKS");
+  QString name = file, error;
+  const auto taken = Platform::TMachineLock::TryTake(name.remove(u'/'), shared, error);
+  ASSERT_NE(taken, nullptr) << error.toStdString();
+  EXPECT_EQ(Elsewhere(file).isEmpty(), geteuid() == 0);
+  ASSERT_EQ(chmod(QFile::encodeName(folder.path()), 0777), 0);
+  EXPECT_NE(Elsewhere(file), QString());
+}
+
+TEST(Locations, TakeTheNextNameWhereOthersHaveTakenTheFirst) {
+  const QTemporaryDir folder;
+  const QByteArray before = qgetenv("TARVO_TEMPORARY"), shared = qgetenv("TMPDIR");
+  qunsetenv("TARVO_TEMPORARY");
+  qputenv("TMPDIR", folder.path().toLocal8Bit());
+  const QString name = folder.filePath(u"tarvo-"_s + QString::number(getuid()));
+  QFile::link(folder.path(), name);
+  EXPECT_EQ(Platform::TemporaryFolder(), name + u"-2"_s);
+  EXPECT_EQ(Platform::TemporaryFolder(), name + u"-2"_s);
+  shared.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", shared);
+  qputenv("TARVO_TEMPORARY", before);
 }
 
 TEST(LockList, SerialisesThreadsByName) {

@@ -4,9 +4,11 @@
 #include <map>
 #include <thread>
 
+#include "Platform/Locations.h"
 #include "Platform/MachineLock.h"
 #include "Utils/Exceptions.h"
 #include "Utils/MainThread.h"
+#include "Utils/Path.h"
 #include "Utils/Text.h"
 
 namespace Tarvo {
@@ -27,13 +29,13 @@ thread_local std::map<QString, std::weak_ptr<Platform::TMachineLock>> HeldByThis
 // Without separators, since a path can be written with either of them.
 QString LockName(const QString& fileName) { return fileName.right(MaxNameLength).remove(u'\\').remove(u'/'); }
 
-TLock TryTake(const QString& name) {
+TLock TryTake(const QString& name, const QString& folder) {
   std::erase_if(HeldByThisThread, [](const auto& held) { return held.second.expired(); });
   const auto held = HeldByThisThread.find(name);
   TLock lock = held == HeldByThisThread.end() ? nullptr : held->second.lock();
   if (lock) return lock;
   QString error;
-  lock = Platform::TMachineLock::TryTake(name, error);
+  lock = Platform::TMachineLock::TryTake(name, folder, error);
   if (!error.isEmpty()) throw EException(u"Cannot Create Mutex : "_s + error);
   if (lock) HeldByThisThread[name] = lock;
   return lock;
@@ -46,7 +48,9 @@ void TFileMutex::Acquire(const QString& fileName) {
   Release();
   const QString name = LockName(fileName);
   const TClock::time_point end = TClock::now() + std::chrono::milliseconds(FTimeOut);
-  while (!(FLock = TryTake(name))) {
+  const QString folder = Platform::LockFolder(ToHostPath(fileName));
+  if (folder.isEmpty()) return;
+  while (!(FLock = TryTake(name, folder))) {
     if (TClock::now() >= end)
       throw EException(Format(u"Timed out waiting %dms for lock on file %s", FTimeOut, fileName));
     if (TMainThread::IsCurrent()) TMainThread::Pump();

@@ -15,7 +15,8 @@ class TMachineLock;
 //   mutex.Acquire(fileName);  // held until the end of the scope
 //
 // It excludes all other processes and threads. The thread that holds it may take it again through another
-// object; it is free when all of them have released it, each of them on any thread.
+// object; it is free when all of them have released it, each of them on any thread. Who cannot write beside
+// the file needs no lock, and gets none.
 class TFileMutex {
  public:
   explicit TFileMutex(int timeOut = 40000) : FTimeOut(timeOut) {}  // in milliseconds
