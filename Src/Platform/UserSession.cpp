@@ -21,7 +21,7 @@ namespace {
 
 // Runs as the other user and becomes the program, whose error output and input are the files 3 and 5. An
 // order to end it comes through file 4. Who waits for that is no child of the program, which may wait for all
-// of its own. File 6 has the variables for which su would have other values.
+// of its own. File 6 has the variables that count before those of the login.
 constexpr QStringView StartAsUser =
     uR"sh(
 fail() { echo "su: $1" >&2; exit 126; }
@@ -52,14 +52,24 @@ TDescriptor MakeInput(const QByteArray& text) {
   return CopyForProgram(file.Get());
 }
 
-// What the program is to have besides the host's variables, for the shell, which passes on only what it has
-// names for.
-QByteArray GetOwnVariables(const TProgramStart& start) {
+// The login gives the program its user's variables. Of the host's, which may hold secrets, it gets only
+// these.
+TEnvironment GetVariablesForLogin(const TEnvironment& all) {
+  static const QRegularExpression passed(u"^(PATH|TZ|LANG|LANGUAGE|LC_.*|DISPLAY)$"_s);
+  TEnvironment variables = all;
+  for (const QByteArray& variable : all.GetEntries()) {
+    const QString name = QString::fromLocal8Bit(variable.left(variable.indexOf('=')));
+    if (!passed.match(name).hasMatch()) variables.Remove(name);
+  }
+  return variables;
+}
+
+// What the project has set, for the shell, which passes on only what it has names for.
+QByteArray GetOwnVariables(const TEnvironment& all) {
+  const std::vector<QByteArray> ofHost = TEnvironment().GetEntries();
   static const QRegularExpression known(u"^[A-Za-z_][A-Za-z_0-9]*="_s);
-  if (!start.Variables) return {};
-  const std::vector<QByteArray> ofHost = Environment().GetEntries();
   QByteArray script;
-  for (QByteArray& variable : start.Variables->GetEntries())
+  for (QByteArray& variable : all.GetEntries())
     if (std::ranges::find(ofHost, variable) == ofHost.end() &&
         known.match(QString::fromLatin1(variable)).hasMatch())
       script += "export '" + variable.replace("'", "'\\''") + "'\n";
@@ -75,7 +85,10 @@ bool TUserSession::Start(const TProgramStart& start, TProgramFiles files, pid_t&
   if (error.Code == 0 && isRoot && !CheckLoginAsRoot(*start.User, error.Message)) error.Code = EACCES;
   if (error.Code != 0) return false;
 
+  const TEnvironment& variables = start.Variables ? *start.Variables : Environment();
+  const TEnvironment ofLogin = GetVariablesForLogin(variables);
   TProgramStart login = start;
+  login.Variables = &ofLogin;
   login.Program = u"/bin/su"_s;
   login.Arguments = {u"-s"_s, u"/bin/sh"_s,     u"-c"_s, StartAsUser.toString(),
                      u"--"_s, start.User->Name, program};
@@ -87,7 +100,7 @@ bool TUserSession::Start(const TProgramStart& start, TProgramFiles files, pid_t&
   loginFiles.push_back(std::move(files[STDERR_FILENO]));
   loginFiles.push_back(CopyForProgram(FOrders.Reader.Get()));
   loginFiles.push_back(std::move(files[STDIN_FILENO]));
-  loginFiles.push_back(MakeInput(GetOwnVariables(start)));
+  loginFiles.push_back(MakeInput(GetOwnVariables(variables)));
   error.Code = Spawn(login, loginFiles, id);
   FMessages.Writer.Close();
   return error.Code == 0;

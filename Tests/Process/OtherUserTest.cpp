@@ -12,6 +12,7 @@
 #include "Process/Process.h"
 #include "Utils/RunProcess.h"
 #include "Utils/System.h"
+#include "Variables/Namespace.h"
 
 namespace Tarvo {
 namespace {
@@ -51,8 +52,10 @@ class TOtherUser : public testing::Test {
   const QTemporaryDir FFolder;
 };
 
-TEST_F(TOtherUser, CanBeChosenByRoot) { RunHost(u"env"_s); }
-TEST_F(TOtherUser, CanBeChosenByAnybody) { RunHost(u"setpriv --reuid=65534 --regid=65534 --clear-groups"_s); }
+TEST_F(TOtherUser, CanBeChosenByRoot) { RunHost(u"env TOKEN=ofhost SHARED=host"_s); }
+TEST_F(TOtherUser, CanBeChosenByAnybody) {
+  RunHost(u"env TOKEN=ofhost SHARED=host setpriv --reuid=65534 --regid=65534 --clear-groups"_s);
+}
 
 // Not counting those that have ended and whose exit code nobody has collected.
 int CountProcesses() {
@@ -98,14 +101,16 @@ TEST(OtherUser, DISABLED_GivesItsVariablesAndPriorityInHost) {
   TKQProcess process;
   SetUser(process);
   process.GetEnvironmentVariables() = {u"HOME=it's\nhere"_s, u"TMPDIR=there"_s};
+  const auto variables = New<TVariableNamespace>();
+  variables->AddVariable({.Name = u"SHARED"_s, .DefaultValue = u"project"_s, .MakeEnv = true});
   process.SetThreadPriority(TKQExecuteThreadPriority::tpBelowNormal);
   // It also waits for all of its children, of which it has none.
   process.SetExecutable(u"perl"_s);
   process.SetParams(
-      u"-e \"1 while wait() != -1; print qq($ENV{HOME} $ENV{TMPDIR} $ENV{USER} ), getpriority(0, 0)\""_s);
+      u"-e \"1 while wait() != -1; print qq($ENV{HOME} $ENV{TMPDIR} $ENV{USER} <$ENV{TOKEN}> $ENV{SHARED} ), getpriority(0, 0)\""_s);
   TStringList output;
   EXPECT_EQ(process.ExecuteToStrings(output), 0);
-  EXPECT_THAT(output, ElementsAre(u"it's"_s, u"here there tester 5"_s));
+  EXPECT_THAT(output, ElementsAre(u"it's"_s, u"here there tester <> project 5"_s));
 }
 
 TEST(OtherUser, DISABLED_StartsNothingWithoutTheRightPasswordInHost) {
