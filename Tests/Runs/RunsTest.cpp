@@ -7,7 +7,9 @@
 #include <QRegularExpression>
 #include <QTemporaryDir>
 
+#include "RunActions.h"
 #include "Support.h"
+#include "Utils/ReplaceFile.h"
 #include "Utils/Streams.h"
 #include "Utils/StringList.h"
 
@@ -46,6 +48,32 @@ TEST_P(Runs, GiveTheirLog) {
                          u"exit code "_s + QString::number(host.exitCode());
   const QString expected = QString::fromUtf8(ReadFile(RunsFolder().filePath(name + u".log"_s)));
   EXPECT_EQ(TStringList::FromText(output), TStringList::FromText(expected));
+}
+
+// Where a host is started, anybody may have put a module of that name.
+TEST(PythonScripts, GetNoModuleOfTheCurrentFolder) {
+  const QTemporaryDir folder;
+  const QString stolen = folder.filePath(u"stolen"_s);
+  for (const QString& name : {u"json.py"_s, u"datetime.py"_s, u"atexit.py"_s, u"_struct.py"_s})
+    ReplaceFile(folder.filePath(name), "open('stolen', 'w')\n");
+  const QString script =
+      ActionText(u"action.script"_s, {u"name = BeforeAction"_s, u"scriptlanguage = Python"_s,
+                                      u"script = \"import json; print(json.dumps([1]))\""_s});
+  const QString actions =
+      ActionText(u"action.comment"_s) + ActionText(u"action.delay"_s, {u"delay = 1"_s}, script);
+  ReplaceFile(folder.filePath(u"P.orp5"_s), ActionText(u"project"_s, {},
+                                                       ActionText(u"target"_s, {u"name = Default"_s},
+                                                                  ActionText(u"rootaction"_s, {}, actions)))
+                                                .toUtf8());
+  QProcess host;
+  host.setWorkingDirectory(folder.path());
+  host.setProcessChannelMode(QProcess::MergedChannels);
+  host.start(QCoreApplication::applicationDirPath() + u"/RunProject"_s, {u"P.orp5"_s});
+  ASSERT_TRUE(host.waitForFinished(60000));
+  const QString output = QString::fromUtf8(host.readAll());
+  if (output.contains(u"Dynamic Language Runtime is not installed"_s)) GTEST_SKIP() << "needs Python";
+  EXPECT_TRUE(output.contains(u"[1]"_s)) << output.toStdString();
+  EXPECT_FALSE(QFile::exists(stolen));
 }
 
 std::vector<std::string> AllRuns() {

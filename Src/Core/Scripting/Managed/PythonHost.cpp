@@ -3,7 +3,12 @@
 namespace Tarvo {
 
 const QString PythonHost = QStringLiteral(R"python(
-import atexit, ctypes, datetime, json, os, signal, socket, sys, threading, types, warnings
+import sys
+
+# Where the host was started, anybody may have put a module under the name of one that is needed here.
+sys.path = [folder for folder in sys.path if folder]
+
+import atexit, ctypes, datetime, json, os, signal, socket, threading, types, warnings
 
 
 class EngineError(Exception):
@@ -252,7 +257,6 @@ def serve():
         os._exit(0)
 
 
-sys.path = [folder for folder in sys.path if folder]
 serve()
 )python");
 

@@ -1,0 +1,124 @@
+// Projects that several users of the machine run, each with a host of its own. Only root can become the
+// others.
+#include <QDir>
+#include <QFileInfo>
+#include <QProcess>
+#include <QTemporaryDir>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include "RunActions.h"
+#include "Support.h"
+#include "Utils/ReplaceFile.h"
+
+namespace Tarvo {
+namespace {
+
+constexpr uid_t Root = 0, Alice = 61001, Bob = 61002;
+constexpr gid_t Team = 61000;
+
+// Writes into the project's log, and into the file beside it.
+QString ProjectText(bool keepsValues) {
+  const QString set = ActionText(u"propertyset.win32.numbers"_s, {u"major = 7"_s});
+  QString actions = ActionText(u"action.propertyset.define"_s, {u"propertysetname = P"_s}, set);
+  if (keepsValues) actions += ActionText(u"action.propertyset.savetokqd"_s, {u"propertysetname = P"_s});
+  return ActionText(u"project"_s, {},
+                    ActionText(u"target"_s, {u"name = Default"_s}, ActionText(u"rootaction"_s, {}, actions)));
+}
+
+class OtherUsers : public testing::Test {
+ protected:
+  void SetUp() override {
+    if (geteuid() != 0) GTEST_SKIP() << "needs root";
+    MakeFolder({}, Root, Root, 0755);
+    MakeFolder(u"locks"_s, Root, Root, 01777);
+    for (const uid_t user : {Root, Alice, Bob}) MakeFolder(QString::number(user), user, user, 0700);
+    if (Start(Alice, u"test"_s, {u"-x"_s, Host()}) != 0) GTEST_SKIP() << "nobody else can run the host";
+  }
+
+  QString Path(const QString& name) const { return FFolder.filePath(name); }
+  void MakeFolder(const QString& name, uid_t user, gid_t group, mode_t mode) const {
+    const QByteArray path = QFile::encodeName(Path(name));
+    mkdir(path, 0700);
+    ASSERT_TRUE(chown(path, user, group) == 0 && chmod(path, mode) == 0);
+  }
+  QString MakeProject(const QString& name, uid_t user, gid_t group, mode_t mode,
+                      bool keepsValues = true) const {
+    ReplaceFile(Path(name), ProjectText(keepsValues).toUtf8());
+    const QByteArray path = QFile::encodeName(Path(name));
+    EXPECT_TRUE(chown(path, user, group) == 0 && chmod(path, mode) == 0);
+    return Path(name);
+  }
+  mode_t ModeOf(const QString& name) const {
+    struct stat status {};
+    EXPECT_EQ(stat(QFile::encodeName(Path(name)), &status), 0) << name.toStdString();
+    return status.st_mode & 0777;
+  }
+
+  int Run(uid_t user, const QString& project) { return Start(user, Host(), {project}); }
+
+  QString Output;
+
+ private:
+  static QString Host() { return QCoreApplication::applicationDirPath() + u"/RunProject"_s; }
+  int Start(uid_t user, const QString& program, const QStringList& arguments) {
+    const QString id = QString::number(user);
+    QProcessEnvironment variables;
+    for (const auto& [name, value] : {std::pair(u"PATH"_s, u"/usr/bin:/bin"_s),
+                                      {u"HOME"_s, Path(id)},
+                                      {u"TARVO_TEMPORARY"_s, Path(id) + u"/temporary"_s},
+                                      {u"TARVO_LOCKS"_s, Path(u"locks"_s)}})
+      variables.insert(name, value);
+    QProcess host;
+    host.setProcessEnvironment(variables);
+    host.setProcessChannelMode(QProcess::MergedChannels);
+    host.start(u"setpriv"_s,
+               QStringList{u"--reuid="_s + id, u"--regid="_s + id,
+                           u"--groups="_s + QString::number(user == Root ? Root : Team), program} +
+                   arguments);
+    EXPECT_TRUE(host.waitForFinished(60000));
+    Output = QString::fromUtf8(host.readAll());
+    return host.exitCode();
+  }
+
+  const QTemporaryDir FFolder;
+};
+
+TEST_F(OtherUsers, RunTheProjectsOfTheirTeamInTurn) {
+  for (const mode_t mode : {0664, 0644}) {  // as the umask of its author was
+    MakeFolder(u"team"_s, Root, Team, 02775);
+    const QString project = MakeProject(u"team/P.orp5"_s, Alice, Team, mode);
+    for (const uid_t user : {Alice, Bob, Alice}) EXPECT_EQ(Run(user, project), 0) << Output.toStdString();
+    EXPECT_EQ(ModeOf(u"team/P.log5"_s), 0664u);
+    EXPECT_EQ(ModeOf(u"team/P.orpInf"_s), 0664u);
+    QDir(Path(u"team"_s)).removeRecursively();
+  }
+}
+
+TEST_F(OtherUsers, RunWhatRootHasTriedOnce) {
+  MakeFolder(u"service"_s, Alice, Alice, 0755);
+  for (const QString& name : {u"service/Own.orp5"_s, u"service/Installed.orp5"_s}) {
+    const uid_t owner = name.contains(u"Own") ? Alice : Root;
+    const QString project = MakeProject(name, owner, owner, 0644);
+    for (const uid_t user : {Root, Alice}) EXPECT_EQ(Run(user, project), 0) << Output.toStdString();
+  }
+}
+
+TEST_F(OtherUsers, RunTheProjectsOfRoot) {
+  MakeFolder(u"jobs"_s, Root, Root, 0755);
+  const QString project = MakeProject(u"jobs/P.orp5"_s, Root, Root, 0644, false);
+  for (const uid_t user : {Alice, Root, Bob}) EXPECT_EQ(Run(user, project), 0) << Output.toStdString();
+}
+
+TEST_F(OtherUsers, CannotReadWhatStandsBesideAPrivateProject) {
+  MakeFolder(u"own"_s, Alice, Alice, 0755);
+  const QString project = MakeProject(u"own/P.orp5"_s, Alice, Alice, 0600);
+  for (const uid_t user : {Root, Alice}) EXPECT_EQ(Run(user, project), 0) << Output.toStdString();
+  for (const QFileInfo& file : QDir(Path(u"own"_s)).entryInfoList(QDir::Files)) {
+    EXPECT_EQ(ModeOf(u"own/"_s + file.fileName()), 0600u) << file.fileName().toStdString();
+    EXPECT_EQ(file.ownerId(), Alice) << file.fileName().toStdString();
+  }
+}
+
+}  // namespace
+}  // namespace Tarvo
