@@ -211,8 +211,10 @@ TEST(Parser, ShowsWhereErrorsLie) {
   const QString blanks(60, u' ');
   EXPECT_EQ(DescribeParseError(u"No."_s, blanks + u"abcx"_s + blanks, {61, 64}, {64, 65}),
             u"[Expression Error]: No. ["_s + blanks.left(23) + u"abc\u2038x"_s + blanks.left(23) + u']');
+  // Of a long token it shows what is near the place.
   EXPECT_EQ(DescribeParseError(u"No."_s, u"a"_s + blanks + u"b"_s, {2, 62}, {}),
-            u"[Expression Error]: No. ["_s + blanks + u"\u2038]"_s);
+            u"[Expression Error]: No. ["_s + blanks.left(50) + u"\u2038]"_s);
+  EXPECT_LT(parser.Parse(QString(1000, u'x')).Errors[0].ErrorDescription.size(), 200);
 }
 
 }  // namespace

@@ -148,7 +148,7 @@ void TBaseParser<TLexer, TNodeType, TErrorType>::Drop() {
 template <class TLexer, class TNodeType, class TErrorType>
 void TBaseParser<TLexer, TNodeType, TErrorType>::ReportError(TErrorType type, const QString& extra) {
   ReportError(type, FCurrentToken.GetStartPosition(), FLexer->TextPosition(),
-              FCurrentToken.ToDisplayString().toString(), extra);
+              ShortenToken(FCurrentToken.ToDisplayString()), extra);
 }
 
 template <class TLexer, class TNodeType, class TErrorType>

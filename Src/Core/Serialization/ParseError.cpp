@@ -7,6 +7,7 @@ namespace Tarvo {
 namespace {
 
 constexpr qsizetype WindowLength = 50;
+constexpr qsizetype LongestToken = 50;
 
 // The text between two offsets, as far as there is any.
 QStringView Between(QStringView text, qsizetype first, qsizetype last) {
@@ -16,11 +17,16 @@ QStringView Between(QStringView text, qsizetype first, qsizetype last) {
 
 }  // namespace
 
+QString ShortenToken(QStringView token) {
+  return token.size() > LongestToken ? token.first(LongestToken).toString() + u"..."_s : token.toString();
+}
+
 QString DescribeParseError(const QString& message, QStringView text, const TTextRange& previousToken,
                            const TTextRange& currentToken) {
-  const auto& [previousStart, previousEnd] = previousToken;
-  const auto& [currentStart, currentEnd] = currentToken;
-  const qsizetype width = (WindowLength - previousToken.GetLength() - currentToken.GetLength()) / 2;
+  const auto [currentStart, previousEnd] = std::pair(currentToken.StartOffset, previousToken.EndOffset);
+  const qsizetype previousStart = std::max(previousToken.StartOffset, previousEnd - LongestToken);
+  const qsizetype currentEnd = std::min(currentToken.EndOffset, currentStart + LongestToken);
+  const qsizetype width = (WindowLength - (previousEnd - previousStart) - (currentEnd - currentStart)) / 2;
   QStringView before, after;
   if (width > 0 && previousStart > 0) before = Between(text, previousStart - width, previousStart);
   if (width > 0 && currentStart > 0) after = Between(text, currentEnd, currentEnd + width);

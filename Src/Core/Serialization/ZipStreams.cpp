@@ -14,7 +14,7 @@ namespace Tarvo {
 namespace {
 
 // A small archive can have an entry that fills all memory.
-constexpr qint64 MaximumEntrySize = 1 << 30;
+constexpr qint64 MaximumEntrySize = 256 << 20;
 
 TGuarded<QByteArray> Password("qk3vtrplowne;");
 
@@ -69,6 +69,10 @@ TOwned<zip_t> OpenArchive(const TOwned<zip_source_t>& source, int flags) {
   return TOwned<zip_t>(archive);
 }
 
+void CheckSize(qint64 size) {
+  if (size > MaximumEntrySize) throw EException(u"The project in the zip archive is too large"_s);
+}
+
 void CopySource(const TOwned<zip_source_t>& source, QIODevice& stream) {
   QByteArray piece(1 << 16, Qt::Uninitialized);
   zip_source_open(source.get());
@@ -81,6 +85,7 @@ void CopySource(const TOwned<zip_source_t>& source, QIODevice& stream) {
 
 void TKQProjectZipStream::StreamToZip(QIODevice& project, QIODevice& archive, bool usePassword) {
   const QByteArray content = ReadBytes(project);
+  CheckSize(content.size());
   const TOwned<zip_source_t> output = CreateSource({});
   TOwned<zip_t> zip = OpenArchive(output, ZIP_TRUNCATE);
   TOwned<zip_source_t> input = CreateSource(content);
@@ -109,8 +114,7 @@ void TKQProjectZipStream::ZipToStream(QIODevice& archive, TProjectFileVersion ve
     const zip_int64_t size = zip_fread(entry.get(), piece.data(), piece.size());
     if (size < 0) Fail(zip_file_get_error(entry.get()));
     if (size == 0) break;
-    if ((total += size) > MaximumEntrySize)
-      throw EException(u"The project in the zip archive is too large"_s);
+    CheckSize(total += size);
     WriteBytes(project, piece.first(size));
   }
 }

@@ -393,7 +393,8 @@ bool TVariableLookupParser::Accept(TTokenKind kind) {
 }
 
 bool TVariableLookupParser::Fail(TError error, TTokenKind closing) {
-  Report(error, closing, TVariableLookupLexer::ToDisplayString(FText, FCurrent), FCurrent.Begin);
+  Report(error, closing, ShortenToken(TVariableLookupLexer::ToDisplayString(FText, FCurrent)),
+         FCurrent.Begin);
   return Recover(closing);
 }
 
