@@ -169,6 +169,19 @@ TEST(PropertySet, CanHaveATypeOfAnActionPackage) {
     EXPECT_EQ(type, test.Type);
   }
 
+  // A file has the password encrypted, or, from older versions, as it is.
+  const auto account = std::make_shared<TKQUserPropertySetDef>();
+  account->Name = u"Account"_s;
+  account->Properties.Add(u"Password"_s).Encrypted = true;
+  PropertySetTypeRegistry().RegisterUserPropertySetType(account);
+  const auto secret = Create(u"Account"_s);
+  Set(*secret, {{u"Password"_s, u"open sesame"_s}});
+  const QString stored = secret->ToStoredText(u"Password"_s, u"open sesame"_s);
+  EXPECT_NE(stored, u"open sesame"_s);
+  for (const QString& text : {stored, u"open sesame"_s})
+    EXPECT_EQ(secret->FromStoredText(u"Password"_s, text), u"open sesame"_s);
+  EXPECT_EQ(StoreAndRead(*secret)->GetPropertyAsString(u"Password"_s, true), u"open sesame"_s);
+
   EXPECT_EQ(GetSerializeName(*set), u"propertyset.myreleaseinfo"_s);
   const auto read = StoreAndRead(*set);
   EXPECT_EQ(read->GetTypeName(), u"My Release.Info"_s);

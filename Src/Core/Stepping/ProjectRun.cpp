@@ -3,6 +3,9 @@
 #include <limits>
 
 #include "Actions/Base.h"
+#include "Project/Interfaces.h"
+#include "ProjectObjects/List.h"
+#include "ProjectObjects/PropertySets/CustomPropertySet.h"
 #include "Scripting/Interfaces.h"
 #include "Stepping/ActionPlace.h"
 #include "Stepping/Stepper.h"
@@ -218,6 +221,10 @@ bool TProjectRun::AddPasswords(IKQProject* project, TVariableNamespace& variable
   const auto passwords = TExpressionExpander::GetPasswords(project, variables);
   const auto secrets = FSecrets->Lock();
   for (const QString& password : passwords.Values) secrets->Add(password);
+  for (auto objects = project ? project->GetProjectObjectList() : nullptr; objects;
+       objects = objects->GetRoot())
+    for (const auto& set : objects->GetObjects<TKQCustomPropertySetObject>())
+      for (const QString& secret : set->GetSecrets()) secrets->Add(secret);
   return !passwords.CanChange;
 }
 

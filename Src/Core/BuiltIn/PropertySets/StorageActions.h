@@ -12,6 +12,7 @@ class TKQPropertySetSaveAction : public TPropertySetBaseAction {
 
  protected:
   virtual QString GetPlace() const = 0;  // as people see it
+  static std::vector<std::pair<QString, QString>> GetStoredValues(const TKQPropertySetObject& set);
 };
 
 // Values that the storage may lack have defaults. A storage that is not there at all fails the action, or

@@ -2,7 +2,10 @@
 
 #include <algorithm>
 
+#include "Serialization/ObjectWriter.h"
+#include "Utils/Ciphers/Crypto.h"
 #include "Utils/Objects/ClassTable.h"
+#include "Variables/Namespace.h"
 
 namespace Tarvo {
 
@@ -38,6 +41,7 @@ void TKQCustomPropertySetObject::Describe(TClass<TKQCustomPropertySetObject, TKQ
 void TKQCustomPropertySetObject::Setup(const TPropertySetDef& definition) {
   FTypeName.Set(definition->Name);
   FPropertyStore.Define(definition, definition->Properties);
+  TVariableNamespace::NoteChangedPassword();  // a default value may be one
 }
 
 void TKQCustomPropertySetObject::SetTypeName(const QString& name) {
@@ -63,7 +67,38 @@ QString TKQCustomPropertySetObject::GetPropertyAsString(const QString& name, boo
 }
 
 void TKQCustomPropertySetObject::SetPropertyAsString(const QString& name, const QString& value, bool raise) {
-  if (!FPropertyStore.SetText(name, value) && raise) FailNotFound(name);
+  if (!SetText(name, value) && raise) FailNotFound(name);
+}
+
+// Secrets.
+
+bool TKQCustomPropertySetObject::IsSecret(QStringView name) const {
+  const auto property = FPropertyStore.FindProperty(name);
+  return property && property->Definition->Encrypted;
+}
+
+bool TKQCustomPropertySetObject::SetText(QStringView name, const QString& text) {
+  const bool isSet = FPropertyStore.SetText(name, text);
+  if (IsSecret(name)) TVariableNamespace::NoteChangedPassword();
+  return isSet;
+}
+
+std::vector<QString> TKQCustomPropertySetObject::GetSecrets() const {
+  std::vector<QString> secrets;
+  for (const TStoredProperty& property : FPropertyStore.GetProperties())
+    if (property.Definition->Encrypted) secrets.push_back(property.Text);
+  return secrets;
+}
+
+QString TKQCustomPropertySetObject::ToStoredText(const QString& name, const QString& value) const {
+  return IsSecret(name) ? TCryptoUtils::EncryptString(GetCryptoAlgorithm(*this), value) : value;
+}
+
+// It may come from another project, with another algorithm. AES knows what it has encrypted.
+QString TKQCustomPropertySetObject::FromStoredText(const QString& name, const QString& text) const {
+  if (!IsSecret(name)) return text;
+  const auto value = TCryptoUtils::TryDecryptString(TCryptoAlgorithm::AES256, text);
+  return value ? *value : TCryptoUtils::TryDecryptString(TCryptoAlgorithm::Blowfish, text).value_or(text);
 }
 
 void TKQCustomPropertySetObject::FailNotFound(const QString& name) const {
@@ -79,14 +114,15 @@ bool TKQCustomPropertySetObject::CanAcceptValue(const QString& name, const QStri
 
 void TKQCustomPropertySetObject::UpdateProperty(const QString& name, const QString& value) {
   if (IsDefined())
-    FPropertyStore.SetText(name, value);
+    SetText(name, FromStoredText(name, value));
   else
     FKeptValues.Lock()->emplace_back(name, value);
 }
 
 void TKQCustomPropertySetObject::WriteProperties(ICustomPropertyWriter& writer) const {
   for (const TStoredProperty& property : FPropertyStore.GetProperties())
-    writer.WriteProperty(property.GetName(), RuleOf(property).StoredAs, property.Text);
+    writer.WriteProperty(property.GetName(), RuleOf(property).StoredAs,
+                         ToStoredText(property.GetName(), property.Text));
   for (const auto& [name, text] : FKeptValues.Get())
     writer.WriteProperty(name, TCustomPropType::ptString, text);
 }
@@ -112,7 +148,7 @@ TVariant TKQCustomPropertySetObject::Invoke(QStringView name, std::span<TVariant
 
 void TKQCustomPropertySetObject::Put(QStringView name, std::span<TVariant> arguments) {
   if (FindValue(name) && arguments.size() == 1)
-    FPropertyStore.SetText(name, arguments[0].ToText());
+    SetText(name, arguments[0].ToText());
   else
     TKQPropertySetObject::Put(name, arguments);
 }
