@@ -9,6 +9,7 @@
 #include "Support.h"
 #include "Utils/Objects/ClassTable.h"
 #include "Utils/ReplaceFile.h"
+#include "Utils/Streams.h"
 #include "Utils/System.h"
 
 namespace Tarvo {
@@ -212,6 +213,53 @@ TEST(ProgramActions, SayWhyTheyCannotRun) {
     log.push_back(Failure);
     EXPECT_EQ(RunShell(properties), log);
   }
+}
+
+// Its percent sign looks like the beginning of a reference, which errors quote.
+TEST(ProgramActions, ShowNoPasswordThatCannotBeExpanded) {
+  Register();
+  const QTemporaryDir folder;
+  const QString password = u"Tr0ub4dor%3"_s, file = folder.filePath(u"log"_s);
+  const auto encrypted = [&](const QString& key = {}) {
+    return key.isEmpty() ? TCryptoUtils::EncryptString(TCryptoAlgorithm::Blowfish, password)
+                         : TCryptoUtils::EncryptStringWithKey(TCryptoAlgorithm::Blowfish, password, key);
+  };
+  const std::pair goesOn(u"ignorefailure"_s, u"true"_s);
+  const auto shell = [&](const QString& script, const TProperties& more = {}) {
+    TProperties properties = {{u"script"_s, script}, goesOn};
+    properties.insert(properties.end(), more.begin(), more.end());
+    return ToText(u"test.shell"_s, properties);
+  };
+  const auto lines = RunActions(
+      {{.Name = u"P"_s, .Type = TVariableType::btPassword, .DefaultValue = password},
+       {.Name = u"V"_s},
+       {.Name = u"U"_s}},
+      shell(u"echo %P%"_s) + shell(u"echo -p"_s + password) +
+          ToText(
+              u"action.windows.cred.write"_s,
+              {{u"application"_s, u"app"_s}, {u"username"_s, u"u"_s}, {u"secret"_s, encrypted()}, goesOn}) +
+          ToText(u"action.variable.set"_s, {{u"variablename"_s, u"V"_s},
+                                            {u"token"_s, encrypted()},
+                                            {u"forcetype"_s, u"ftPassword"_s},
+                                            goesOn}) +
+          ToText(u"action.variable.set"_s, {{u"variablename"_s, u"V"_s},
+                                            {u"token"_s, encrypted()},
+                                            {u"forcetype"_s, u"ftPassword"_s},
+                                            {u"doexpandexpression"_s, u"false"_s}}) +
+          shell(u"echo %V%"_s) +
+          shell(u"true"_s, {{u"impersonateuser"_s, u"true"_s},
+                            {u"impersonateusername"_s, u"nobody"_s},
+                            {u"impersonatetoken"_s, encrypted(u"hw7{}+5kdm8 "_s)},
+                            {u"expandimpersonationtoken"_s, u"true"_s}}) +
+          shell(u"echo $0 $0x"_s, {{u"password"_s, password}}) +
+          ToText(u"action.log.export"_s, {{u"outputfile"_s, file}, {u"includeoutput"_s, u"true"_s}}));
+  EXPECT_EQ(lines.back(), Success);
+  const QString shown =
+      QStringList(lines.begin(), lines.end()).join(u'\n') + QString::fromUtf8(ReadFile(file));
+  for (const QString& part : {u"Tr0ub"_s, u"dor%"_s})
+    EXPECT_FALSE(shown.contains(part)) << shown.toStdString();
+  EXPECT_TRUE(shown.contains(u"Error expanding Secret"_s) && shown.contains(u"***** *****x"_s))
+      << shown.toStdString();
 }
 
 TEST(ProgramActions, EndProgramsThatTakeTooLong) {

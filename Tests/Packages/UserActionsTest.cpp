@@ -340,7 +340,9 @@ TEST_F(UserActions, RunPrograms) {
   SetScript(action, u"GetCommandLine",
             u"CommandLine.AddArgument('-c', Context.PropertyStore.Command, 4);"
             "CommandLine.AddPasswordArgument('', 'top secret', 4);"_s);
-  SetScript(action, u"BeforeExecute", u"LiveCapture = Context.PropertyStore.Live;"_s);
+  SetScript(action, u"BeforeExecute",
+            u"LiveCapture = Context.PropertyStore.Live;"
+            "if (LiveCapture) Context.SendLogMessage(CommandLine.AsString);"_s);
   SetScript(action, u"OnInterpretResult", u"return iRes == 3;"_s);
   SetScript(action, u"OnSuccess", u"Context.SendLogMessage('Good ' + iRes); return true;"_s);
   SetScript(action, u"OnFailure", u"Context.SendLogMessage('Bad ' + iRes); return false;"_s);
@@ -353,9 +355,9 @@ TEST_F(UserActions, RunPrograms) {
   EXPECT_THAT(run({u"as.command = \"echo \\\"$A$HOME, $0\\\"; [ -e sh ] && exit 3\""_s}),
               ElementsAre(u"Shell"_s, u"  Information: <b c, *****>"_s, u"  Information: Good 3"_s,
                           u"The run has succeeded."_s));
-  EXPECT_THAT(
-      run({u"as.command = \"echo x >&2\""_s, u"as.live = True"_s}),
-      ElementsAre(u"Shell"_s, u"  Information: !x!"_s, u"  Information: Bad 0"_s, u"The run has failed."_s));
+  EXPECT_THAT(run({u"as.command = \"echo x >&2\""_s, u"as.live = True"_s}),
+              ElementsAre(u"Shell"_s, u"  Information: -c echo x >&2 *****"_s, u"  Information: !x!"_s,
+                          u"  Information: Bad 0"_s, u"The run has failed."_s));
   EXPECT_THAT(run({u"as.path = /no/sh"_s}),
               Contains(u"  Error: File not found at the provided executable path (/no/sh)"_s));
   EXPECT_THAT(run({u"as.path = %NOTHING%"_s}), Contains(testing::Truly([](const QString& line) {

@@ -188,6 +188,12 @@ TEST_F(EncryptPackage, LeavesAnEarlierPackageWhereTheInputIsMissing) {
   encrypted.LoadFromFile(File(u"a.pkgx"_s));
   EXPECT_EQ(encrypted.Name, u"Tools"_s);
   EXPECT_FALSE(ReadFile(File(u"a.pkgx"_s)).contains("Greet"));
+
+  // A password of another machine does not become none.
+  Write(u"a.pkgx"_s, "earlier");
+  const QString unreadable = QString(encrypt).replace(u"begin\n"_s, u"begin\npwdcookie = \"????\"\n"_s);
+  EXPECT_THAT(RunActions({}, unreadable), Contains(u"  Error: Error: The password cannot be decrypted."_s));
+  EXPECT_EQ(ReadFile(File(u"a.pkgx"_s)), "earlier");
 }
 
 }  // namespace

@@ -185,6 +185,9 @@ TEST(Secrets, AreMaskedInTexts) {
                {u"\"a\\\"b\\\\\\\"c\" a\"b\\\"c"_s, u"\"*****\" *****"_s},
                {{}, {}}};
   for (const auto& [text, masked] : cases) EXPECT_EQ(secrets.Mask(text), masked);
+  // Output comes line by line.
+  secrets.Add(u"  first line\r\n\tsec\"ond\n\nx\n"_s);
+  EXPECT_EQ(secrets.Mask(u"a first line, sec\"ond sec\\\"ond x"_s), u"a *****, ***** ***** x"_s);
   EXPECT_EQ(TSecrets().Mask(u"text"_s), u"text"_s);
 }
 

@@ -3,9 +3,11 @@
 
 #include "Actions/Base.h"
 #include "Actions/Run.h"
+#include "Actions/Secrets.h"
 #include "Project/Interfaces.h"
 #include "Utils/Ciphers/Crypto.h"
 #include "VariableLookup/ExpressionExpander.h"
+#include "VariableLookup/Interfaces.h"
 #include "Variables/Namespace.h"
 
 namespace Tarvo {
@@ -99,8 +101,14 @@ TStringList TKQAction::GetVariablesNameDefaultValuePairs() const {
 // Most texts are plain, and every step of a run asks for some.
 TMarkedText TKQAction::ExpandMarked(const QString& value, bool raiseExceptions) const {
   if (TExpressionExpander::IsPlain(value)) return value;
-  return TExpressionExpander::ExpandMarked(GetProject().get(), GetVariableNameSpace().get(), value,
-                                           raiseExceptions);
+  try {
+    return TExpressionExpander::ExpandMarked(GetProject().get(), GetVariableNameSpace().get(), value,
+                                             raiseExceptions);
+  } catch (const EInvalidExpressionException& error) {
+    const auto run = std::dynamic_pointer_cast<IKnowsSecrets>(GetActionContext());
+    if (run && run->HoldsSecret(error.GetQuoted())) throw EInvalidExpressionException::WithoutQuotation();
+    throw;
+  }
 }
 
 QString TKQAction::ExpandExpression(const QString& value, bool raiseExceptions) const {
@@ -148,6 +156,20 @@ QString TKQAction::GetErrorActionDescription() const {
 }
 
 // Secrets.
+
+TMarkedText ExpandSecret(TKQAction& action, const QString& propertyName, const QString& value,
+                         bool failIfBlank) {
+  TMarkedText secret;
+  try {
+    secret = action.ExpandMarked(value, true);
+  } catch (const std::exception&) {  // whose message quotes it
+    throw EFailAction(u"Error expanding "_s + propertyName + u" : "_s +
+                      EInvalidExpressionException::WithoutQuotation().GetMessage());
+  }
+  if (failIfBlank && secret.GetText().isEmpty()) throw EFailAction(propertyName + u" is empty"_s);
+  action.AddSecret(secret.GetText());
+  return secret;
+}
 
 QString TKQAction::EncryptString(const QString& value, const QString& key) const {
   const auto project = GetProject();

@@ -1,5 +1,6 @@
 #include "Actions/RunAs.h"
 
+#include "Actions/Secrets.h"
 #include "Process/Process.h"
 
 namespace Tarvo {
@@ -26,8 +27,9 @@ std::shared_ptr<TKQProcess> TKQAction::CreateProcess() {
   process->SetTerminateToken(GetTerminateToken());
   if (!FImpersonateUser) return process;
 
-  const QString password =
-      FExpandImpersonationToken ? expand(u"password"_s, FImpersonateToken) : FImpersonateToken;
+  const QString password = FExpandImpersonationToken
+                               ? ExpandSecret(*this, u"impersonation password"_s, FImpersonateToken).GetText()
+                               : FImpersonateToken;
   AddSecret(password);
   process->SetImpersonateUser(true);
   process->SetImpersonateUserNetCredsOnly(FImpersonateUseNetCredOnly);

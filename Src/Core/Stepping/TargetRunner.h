@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "Actions/Interfaces.h"
+#include "Actions/Secrets.h"
 #include "Messaging/Interfaces.h"
 #include "Project/Interfaces.h"
 #include "Project/Target.h"
@@ -29,7 +30,9 @@ struct TRunSettings {
 // channel, each list between its start and its end record, however it ends.
 //
 // It runs on the thread that calls Run. Commands come from others.
-class TTargetRunner : public IKQActionContext, public std::enable_shared_from_this<TTargetRunner> {
+class TTargetRunner : public IKQActionContext,
+                      public IKnowsSecrets,
+                      public std::enable_shared_from_this<TTargetRunner> {
  public:
   TTargetRunner(TRunSettings settings, std::shared_ptr<TTarget> target);
 
@@ -63,6 +66,7 @@ class TTargetRunner : public IKQActionContext, public std::enable_shared_from_th
   std::shared_ptr<TProjectRun> GetRun() const override { return FSettings.Run; }
   void CanTerminateChanged() override { FSettings.Run->StateChanged(); }
   void AddSecret(const QString& secret) override { FSettings.Run->AddSecret(secret); }
+  bool HoldsSecret(const QString& text) const override { return FSettings.Run->Mask(text) != text; }
   bool GetIsStopped() const override { return FSettings.Run->IsStopped(); }
   bool GetIsAsync() const override { return FSettings.Run->GetIsAsync(); }
   bool GetEnableBreakPoints() const override { return FSettings.EnableBreakPoints; }

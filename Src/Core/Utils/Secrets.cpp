@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "Utils/StringList.h"
 #include "Utils/Text.h"
 
 namespace Tarvo {
@@ -33,8 +34,12 @@ QString InCommandLine(const QString& text) {
 }  // namespace
 
 void TSecrets::Add(const QString& secret) {
-  Insert(secret);
-  if (secret.contains(u'"')) Insert(InCommandLine(secret));
+  const auto insert = [this](const QString& text) {
+    Insert(text);
+    if (text.contains(u'"')) Insert(InCommandLine(text));
+  };
+  insert(secret);
+  for (const QString& line : TStringList::FromText(secret)) insert(Trim(line).toString());
 }
 
 void TSecrets::Insert(const QString& secret) {

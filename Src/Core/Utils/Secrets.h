@@ -14,7 +14,8 @@ class TSecrets {
  public:
   static constexpr qsizetype ShortestLength = 4;  // a shorter one would also be found where it is none
 
-  // Also in the form in which command lines have it: a\"b.
+  // Also in the form in which command lines have it, a\"b, and each of its lines, since programs write line
+  // by line.
   void Add(const QString& secret);
   QString Mask(const QString& text) const;  // with asterisks in their place
 

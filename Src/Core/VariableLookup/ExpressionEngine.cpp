@@ -35,7 +35,8 @@ TExpressionEngine::TExpressionEngine(TVariableNamespace& variableNamespace, IKQP
 TMarkedText TExpressionEngine::ExpandExpression(const QString& text, bool raiseExceptions) {
   if (TExpressionExpander::IsPlain(text)) return text;
   const TExpansion expansion = TryExpand(text);
-  if (raiseExceptions && !expansion.Error.isEmpty()) throw EInvalidExpressionException(expansion.Error);
+  if (raiseExceptions && !expansion.Error.isEmpty())
+    throw EInvalidExpressionException(expansion.Error, expansion.Quoted);
   return expansion.Object ? ToText(expansion.Object->GetValue()) : expansion.Text;
 }
 
@@ -45,6 +46,7 @@ TExpressionEngine::TExpansion TExpressionEngine::TryExpand(const QString& text) 
     const TParsedText parsed = ParseReferences(text, FResolver, FMode.Options);
     for (const QString& error : parsed.Errors)
       expansion.Error += expansion.Error.isEmpty() ? error : u'|' + error;
+    if (!parsed.Errors.empty()) expansion.Quoted = text;
 
     qsizetype end = 0;
     for (const TReference& reference : parsed.References) {
@@ -60,6 +62,8 @@ TExpressionEngine::TExpansion TExpressionEngine::TryExpand(const QString& text) 
     }
     expansion.Text += text.mid(end);
     return expansion;
+  } catch (const EInvalidExpressionException& error) {
+    return {.Error = error.GetMessage(), .Quoted = error.GetQuoted()};
   } catch (const EException& error) {
     return {.Error = error.GetMessage()};
   }

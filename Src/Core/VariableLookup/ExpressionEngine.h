@@ -25,7 +25,7 @@ class TExpressionEngine {
  private:
   struct TExpansion {
     TMarkedText Text;
-    QString Error;
+    QString Error, Quoted;                // see EInvalidExpressionException
     std::shared_ptr<IDescriptor> Object;  // in place of the text: an object or member that was all of it
   };
 

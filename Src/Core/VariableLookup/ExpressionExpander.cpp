@@ -21,7 +21,10 @@ TMarkedText Expand(IKQProject* project, TVariableNamespace* variableNamespace, c
         TExpressionEngine(*variableNamespace, project, mode).ExpandExpression(value, raiseExceptions);
     return mode.MaskPasswords ? MaskPasswords(expanded.GetText(), *variableNamespace, project) : expanded;
   } catch (const EInvalidExpressionException& error) {
-    throw EInvalidExpressionException(MaskPasswords(error.GetMessage(), *variableNamespace, project));
+    const QString& quoted = error.GetQuoted();
+    if (MaskPasswords(quoted, *variableNamespace, project) != quoted)
+      throw EInvalidExpressionException::WithoutQuotation();
+    throw EInvalidExpressionException(MaskPasswords(error.GetMessage(), *variableNamespace, project), quoted);
   }
 }
 

@@ -15,7 +15,18 @@ class TVariableNamespace;
 // A text has errors, or something that it refers to does. The message names all of them.
 class EInvalidExpressionException : public EException {
  public:
-  using EException::EException;
+  explicit EInvalidExpressionException(const QString& message, const QString& quoted = {})
+      : EException(message), FQuoted(quoted) {}
+
+  const QString& GetQuoted() const { return FQuoted; }  // the whole text of which the message shows a part
+  // For a text with a secret in it.
+  static EInvalidExpressionException WithoutQuotation() {
+    return EInvalidExpressionException(
+        QStringLiteral("The references in a text that holds a secret cannot be expanded"));
+  }
+
+ private:
+  QString FQuoted;
 };
 
 // Expands texts in a namespace and its project.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Actions/Secrets.h"
 #include "PlugIns/DotNetFramework/BasePages.h"
 #include "Utils/Objects/ClassTable.h"
 
@@ -80,12 +81,12 @@ bool TKQMageAction::GetCommandLine(TCommandLine& line) {
   return true;
 }
 
-void TKQMageAction::AddCommonArguments(TCommandLine& line) const {
+void TKQMageAction::AddCommonArguments(TCommandLine& line) {
   line.AddArgument(u"-Name"_s, ExpandOrFail(u"ProjectName"_s, FProjectName, true), qtDouble);
   AddIfSet(line, u"-Version"_s, ExpandOrFail(u"Version"_s, FVersion), qtDouble);
   if (FTargetProcessor != u"msil") AddIfSet(line, u"-Processor"_s, FTargetProcessor, qtDouble);
   AddIfSet(line, u"-CertFile"_s, ExpandPath(u"Certificate"_s, FCertificate), qtDouble);
-  const QString password = ExpandOrFail(u"CertPassword"_s, FCertPassword);
+  const QString password = ExpandSecret(*this, u"CertPassword"_s, FCertPassword).GetText();
   if (!password.isEmpty()) line.AddPasswordArgument(u"-Password"_s, password, qtDouble);
 }
 

@@ -23,7 +23,7 @@ class TKQMageAction : public TKQDotNetAction {
   bool InterpretResult(int exitCode) override { return exitCode == 0 && !FIsRefused; }
 
  private:
-  void AddCommonArguments(TCommandLine& line) const;
+  void AddCommonArguments(TCommandLine& line);
 
   QString FProjectPath, FProjectName, FApplicationFilesPath, FVersion;
   bool FInstallLocal = true;

@@ -56,6 +56,9 @@ bool TKQKitforgeEncryptPkgAction::Execute() {
   const QString output = ExpandOrFail(u"OutputFile"_s, FOutputEncryptedFile, true);
   if (QFileInfo(ToHostPath(input)) == QFileInfo(ToHostPath(output)))
     throw EFailAction(u"Error: The encrypted file would replace the action package itself."_s);
+  const TPropertyInfo& password = *GetClass().FindProperty(u"PWDCookie");
+  if (FPassword.isEmpty() && !GetUnreadableValue(password).isEmpty())
+    throw EFailAction(u"Error: The password cannot be decrypted."_s);
   TKQUserActionPackageDef package;
   FailWith(Format(u"Error loading action package: %s\r\n", input), [&] {
     if (!QFileInfo::exists(ToHostPath(input))) throw EException(u"The file does not exist."_s);

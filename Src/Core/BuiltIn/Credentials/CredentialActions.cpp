@@ -1,5 +1,6 @@
 #include "BuiltIn/Credentials/CredentialActions.h"
 
+#include "Actions/Secrets.h"
 #include "Actions/Service.h"
 #include "Actions/ValidationErrors.h"
 #include "BuiltIn/Register.h"
@@ -50,8 +51,7 @@ bool TWindowsCredentialWriteAction::Execute() {
   return Attempt({}, [this] {
     const QString application = ExpandOrFail(u"ApplicationName"_s, FApplication, true);
     const QString userName = ExpandOrFail(u"UserName"_s, FUserName, true);
-    const QString secret = ExpandOrFail(u"Secret"_s, FSecret, true);
-    AddSecret(secret);
+    const QString secret = ExpandSecret(*this, u"Secret"_s, FSecret, true).GetText();
     TCredentialManager::WriteCredential({.ApplicationName = application,
                                          .UserName = userName,
                                          .Secret = secret,

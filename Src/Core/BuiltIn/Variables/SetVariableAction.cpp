@@ -1,5 +1,6 @@
 #include "BuiltIn/Variables/SetVariableAction.h"
 
+#include "Actions/Secrets.h"
 #include "BuiltIn/VariableReference.h"
 #include "Serialization/ObjectWriter.h"
 #include "Utils/Ciphers/Crypto.h"
@@ -276,13 +277,14 @@ QString TSetVariableAction::GetExpression() const {
   return FDoExpandExpression ? FNewValue : QString();
 }
 
-TMarkedText TSetVariableAction::ReadNewValue() const {
+TMarkedText TSetVariableAction::ReadNewValue() {
   if (!FApplyToExisting) {
     if (!FDoExpandExpression) return FNewValue;
     const QString source = GetReferencedVariable(FNewValue);
     if (IsVariableDefined(source)) return GetVariableNameSpace()->ResolveVariable(source)->GetAsText();
   }
-  return ExpandMarked(GetExpression(), true);
+  return IsSecret() ? ExpandSecret(*this, u"New Value"_s, GetExpression())
+                    : ExpandMarked(GetExpression(), true);
 }
 
 bool TSetVariableAction::ShowsPassword() const {

@@ -75,7 +75,7 @@ class TSetVariableAction : public TKQAction {
   void CheckIsSettable() const;
   bool CopyDateTime();
   QString GetExpression() const;  // from which the new value comes; empty when it stands as written
-  TMarkedText ReadNewValue() const;
+  TMarkedText ReadNewValue();
   bool ShowsPassword() const;
   void Hide(const QString& value);
   std::optional<TMarkedText> ApplyModifier(const TMarkedText& value) const;

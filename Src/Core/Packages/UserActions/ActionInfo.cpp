@@ -38,8 +38,8 @@ void HideSecrets(TKQAction& action, const TPropertyStore& properties) {
   for (const TStoredProperty& property : properties.GetProperties()) {
     const TKQUserActionPropertyType type = property.Definition->PropertyType;
     if (!property.Definition->Encrypted || (type != ptString && type != ptStrings)) continue;
-    for (const QString& line : TStringList::FromText(action.ExpandExpression(property.Text, false)))
-      action.AddSecret(line);
+    action.AddSecret(property.Text);
+    action.AddSecret(action.ExpandExpression(property.Text, false));
   }
 }
 

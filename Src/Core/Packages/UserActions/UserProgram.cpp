@@ -24,6 +24,7 @@ bool TUserProgram::Prepare(TKQProcess& process) {
   FBackend.GetEnvironmentBlock(FContext, *environment);
   const auto line = New<TCommandLine>();
   if (!FBackend.GetCommandLine(FContext, *line)) return false;
+  action->AddSecrets(*line);  // before the next script can show them
   if (!FBackend.BeforeExecute(FContext, *line, FFlags)) return false;
 
   action->AddSecrets(*line);
