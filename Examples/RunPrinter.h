@@ -35,7 +35,8 @@ class TRunPrinter : public Tarvo::IMessageTarget {
   struct TAction {
     int Depth = 0;
     QString Title;
-    bool IsSilent = true, IsAsync = false;
+    bool IsAsync = false;
+    bool IsSilent = true, HasError = false;
   };
 
   void WriteMessage(const QString& actionID, const QString& text);

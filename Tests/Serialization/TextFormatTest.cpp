@@ -173,6 +173,7 @@ TEST_F(TextFormat, ReportsWhatItLeavesOut) {
       {u"number = 1\r\nratio = 1\r\nNumber = 1\r\nNumber = 2"_s,
        u"test.item has a second value \"Number\" (line 8, character 1)"_s},
       {u"test.item\r\nbegin"_s, u"The text ends before the end of project (line 1, character 1)"_s},
+      {u"    test.item\r\n    begin"_s, u"The text ends before the end of test.item (line 5, character 5)"_s},
   };
   QStringList messages;
   SetOmissionProc([&](const TOmission& omission, bool& raise) {

@@ -9,6 +9,7 @@
 #include "Actions/OutputMonitor.h"
 #include "Actions/Root.h"
 #include "Actions/Service.h"
+#include "Serialization/ObjectReader.h"
 #include "Utils/Host.h"
 #include "Utils/Objects/ClassTable.h"
 
@@ -289,6 +290,14 @@ void TKQAction::Loaded() {
   TSerializableObject::Loaded();
   FOriginalActionID.reset();
   FImageIndex.reset();
+  if (FScripts.empty() || !ActionService().FindType(*this)) return;
+  TStringList events;
+  AddActionScripts(events);
+  for (const auto& script : FScripts) {
+    const QString& name = script->GetName();
+    if (std::ranges::none_of(events, [&](const QString& event) { return SameLetters(event, name); }))
+      ReportWhileReading(name, Format(u"%s has no event \"%s\"", GetSerializeName(*this), name));
+  }
 }
 
 // Scripts. An action has an object for each of its events, but only once somebody asks for them or one of

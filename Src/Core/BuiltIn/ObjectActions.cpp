@@ -81,7 +81,8 @@ bool TDefineObjectAction::Execute() {
   if (FObjectName.isEmpty()) throw EFailAction(Format(u"%s name is blank", FKind.Name));
   if (!FObject)
     throw EFailAction(
-        Format(u"%s object is nil - have you set the %s name?", FKind.Name, LowerAscii(FKind.Name)));
+        Format(u"%s object is nil - have you set the %s name? In a project file, the action has no %s in it.",
+               FKind.Name, LowerAscii(FKind.Name), FKind.StoredName));
   if (FObjectName.contains(u' '))
     throw EFailAction(Format(u"%s names cannot contain spaces.", FKind.TypeName));
   return Define();

@@ -21,9 +21,9 @@ std::shared_ptr<T> GetProjectObject(const TKQAction& action, QStringView kind, c
 // as the action stands in one of its lists. In a list that runs as a copy, only that copy sees it.
 class TDefineObjectAction : public TKQAction {
  public:
-  // How people call such an object, and how the name of its type is written.
+  // How people call such an object, how the name of its type is written, and how files call it.
   struct TKind {
-    QStringView Category, Name, TypeName;
+    QStringView Category, Name, TypeName, StoredName;
   };
   explicit TDefineObjectAction(const TKind& kind) : FKind(kind) {}
   ~TDefineObjectAction() override;

@@ -129,7 +129,8 @@ Platform::TModule TCorePackageLoaderService::LoadFile(const QString& file, IPack
   if (opened != FOpened.end()) return opened->second ? module : nullptr;
 
   const QFunctionPointer initialize = Platform::FindInModule(module, "Initialize");
-  if (!initialize) throw EPackageError(file + u" is not a valid package file"_s);
+  if (!initialize)
+    throw EPackageError(file + u" is not a valid package file. It exports no function Initialize"_s);
   initialize();
 
   using TRegister = void (*)(IPackageLoadContext&);

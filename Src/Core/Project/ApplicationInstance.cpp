@@ -9,6 +9,7 @@
 #include "Actions/Root.h"
 #include "Messaging/Channel.h"
 #include "Packages/UserActions/BaseUserAction.h"
+#include "Serialization/OmissionRecord.h"
 #include "Serialization/ProjectFormats.h"
 #include "Serialization/Registry.h"
 #include "Serialization/TRXML.h"
@@ -38,7 +39,8 @@ void CheckDefinition(const TKQAction& action, const TKQAPDefnNotFoundProc& proc)
   }
 }
 
-std::shared_ptr<TKQProject> ReadProject(const QString& fileName, const TKQAPDefnNotFoundProc& proc) try {
+std::shared_ptr<TKQProject> ReadProject(const QString& fileName, const TKQAPDefnNotFoundProc& proc,
+                                        const TOmissionRecord& omissions) try {
   const auto reader = TProjectReaderFactory::CreateReader(fileName);
   TFileMutex mutex;
   mutex.Acquire(fileName);
@@ -47,6 +49,7 @@ std::shared_ptr<TKQProject> ReadProject(const QString& fileName, const TKQAPDefn
   Assert(project != nullptr);
   for (const auto& list : project->GetActionLists().ToList())
     list->VisitActions([&proc](const TKQAction& action) { CheckDefinition(action, proc); });
+  omissions.RaiseRefused();
   project->SetFileName(fileName);
   project->SetModified(reader->GetIsModified());
   return project;
@@ -140,13 +143,17 @@ void TKQApplication::LoadProject(const QString& fileName,
 void TKQApplication::ReadProjectFile(const QString& name) {
   if (!QFileInfo::exists(ToHostPath(name))) throw EException(u"File : "_s + name + u" - does not exist!"_s);
   const QString fileName = TPathUtils::ExpandRelativePath(name, {});  // its folder is in variables, too
-  const auto project = ReadProject(fileName, FDefinitionNotFound);
+  TOmissionRecord omissions;
+  const auto project = ReadProject(fileName, FDefinitionNotFound, omissions);
   const bool isOld = project->GetModified();  // by being read
   LoadSideFiles(*project, isOld);
   ApplySideFiles(*project);
 
+  omissions.RaiseRefused();
+
   FProject = project;
   FFileName = fileName;
+  FOmissions = omissions.GetMessages();
   FProjectIsReadOnly = !CanReplaceFile(fileName);
 }
 
@@ -154,6 +161,7 @@ void TKQApplication::NewProject() {
   FProject = New<TKQProject>();
   FProject->SetModified(false);
   FFileName.clear();
+  FOmissions.clear();
   FProjectIsReadOnly = false;
   FWatchList.clear();
   SetParentApplication(nullptr, false);

@@ -53,7 +53,8 @@ class TKQApplication : public IKQApplicationInstance {
   std::shared_ptr<IKQApplicationInstance> GetParent() const override { return FParent.lock(); }
   bool GetProjectLoaded() const { return FProject && !FFileName.isEmpty(); }
   QString GetProjectFileName() const override { return FFileName; }
-  TProjectFileVersion GetProjectFileVersion() const;  // of files with that extension
+  TProjectFileVersion GetProjectFileVersion() const;              // of files with that extension
+  const TStringList& GetOmissions() const { return FOmissions; }  // what was reported when it was read
   bool GetProjectIsReadOnly() const { return FProjectIsReadOnly; }
   bool GetModified() const override { return FProject && FProject->GetModified(); }
   void SetModified(bool modified) override;
@@ -113,6 +114,7 @@ class TKQApplication : public IKQApplicationInstance {
 
   std::shared_ptr<TKQProject> FProject;
   QString FFileName;
+  TStringList FOmissions;
   std::weak_ptr<IKQApplicationInstance> FParent;
   std::shared_ptr<IMessageChannel> FActionMessageChannel, FVariableMessageChannel;
   std::unique_ptr<TInstanceLog> FLog;  // its own; an included project has none

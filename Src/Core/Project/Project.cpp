@@ -5,6 +5,7 @@
 
 #include "Actions/Root.h"
 #include "Scripting/DotNet/AssemblyCache.h"
+#include "Serialization/ObjectReader.h"
 #include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
@@ -85,9 +86,17 @@ bool TKQProject::AddChildObject(const std::shared_ptr<TSerializableObject>& chil
       isWhole = FVariables->AddChildObject(variable) && isWhole;
     return isWhole;
   } else if (const auto script = std::dynamic_pointer_cast<TKQProjectGlobalScript>(child)) {
+    const QString& language = script->GetScriptLanguage();
+    const auto isSame = [&](const auto& other) { return SameLetters(other->GetScriptLanguage(), language); };
+    if (std::ranges::any_of(FGlobalScripts.Get(), isSame))
+      ReportWhileReading(language,
+                         Format(u"There is a global script in %s already, and only that counts", language));
     FGlobalScripts.Lock()->push_back(script);
-  } else {
-    return FVariables->AddChildObject(child);
+  } else if (!FVariables->AddChildObject(child)) {
+    const auto variable = std::dynamic_pointer_cast<IVariable>(child);
+    if (!variable) return false;
+    throw EException(
+        Format(u"There is a variable %s already. Letter case makes no difference", variable->GetName()));
   }
   return true;
 }

@@ -2,7 +2,9 @@
 
 #include <cstdio>
 #include <mutex>
+#include <utility>
 
+#include "Serialization/OmissionRecord.h"
 #include "Serialization/Registry.h"
 #include "Utils/Host.h"
 #include "Utils/Objects/ClassTable.h"
@@ -15,6 +17,7 @@ namespace {
 std::mutex IdentifierLock;
 
 TGuarded<TOmissionProc> OmissionProc;
+thread_local TOmissionRecord* CurrentRecord = nullptr;
 TGuarded<QString> FileEncoding(u"UTF-16"_s);
 
 void PrintOmission(const TOmission& omission) {
@@ -82,20 +85,28 @@ void SetRootOfTree(TSerializableObject& object, const std::shared_ptr<TSerializa
   object.GetChildren([&root](TSerializableObject& child) { SetRootOfTree(child, root); });
 }
 
-QString TOmission::GetMessage() const {
-  if (Place.IsEmpty()) return Reason;
-  if (Place.Character < 1) return Format(u"%s (line %d)", Reason, Place.Line);
-  return Format(u"%s (line %d, character %d)", Reason, Place.Line, Place.Character);
+QString TOmission::GetMessage() const { return Place.IsEmpty() ? Reason : Reason + u' ' + Place.Describe(); }
+
+TOmissionRecord::TOmissionRecord() : FOuter(std::exchange(CurrentRecord, this)) {}
+TOmissionRecord::~TOmissionRecord() {
+  CurrentRecord = FOuter;
+  if (FOuter) FOuter->FMessages.insert(FOuter->FMessages.end(), FMessages.begin(), FMessages.end());
+}
+
+void TOmissionRecord::RaiseRefused() const {
+  if (!FRefused.empty()) throw EException(FRefused.Join(u"\r\n"));
 }
 
 void SetOmissionProc(TOmissionProc proc) { OmissionProc.Set(std::move(proc)); }
 
 void ReportOmission(const TOmission& omission) {
+  if (CurrentRecord) CurrentRecord->FMessages.push_back(omission.GetMessage());
   const TOmissionProc proc = OmissionProc.Get();
   if (!proc) return PrintOmission(omission);
   bool raise = false;
   proc(omission, raise);
   if (!raise) return;
+  if (CurrentRecord) return CurrentRecord->FRefused.push_back(omission.GetMessage());
   if (omission.Kind == TOmission::TKind::UnknownClass)
     throw ESerializableClassNotFound(omission.Name, omission.GetMessage());
   throw EException(omission.GetMessage());

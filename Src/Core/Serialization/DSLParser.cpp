@@ -45,6 +45,7 @@ QStringView WithoutLastIndentation(QStringView script) {
 void TDSLParser::DoParse(TResult& result) {
   FDepth = FUnknownDepth = 0;
   FIsCutOff = false;
+  FWithoutEnd.reset();
   FValues = nullptr;
   AdvanceToNext();
   while (!Expect({tkProject, tkEOF})) AdvanceToNext();
@@ -86,21 +87,27 @@ bool TDSLParser::MatchObject(const TObjectPtr& object, const TMember& self) {
   const bool isMatched = MatchMembers(object, self);
   FValues = outer;
   --FDepth;
+  const TReadingPlace reading(self.Place);
   object->Loaded();
   return isMatched;
 }
 
-// The end of the text ends every object.
+// The end of the text ends every object. The one that lacks its own end is known by the indentation.
 bool TDSLParser::MatchMembers(const TObjectPtr& object, const TMember& self) {
   while (!Expect(tkEOF)) {
     Skip(BlanksAndLineEnds);
     if (!ExpectOrReport({tkText, tkEnd}, ExpectedEnd)) return false;
-    if (Expect(tkEnd)) return MatchObjectEnd();
+    if (Expect(tkEnd)) {
+      const bool isOfOuter = CurrentToken().GetStartPosition().Character < self.Place.Character;
+      if (isOfOuter && !FWithoutEnd) FWithoutEnd = self;
+      return MatchObjectEnd();
+    }
     if (!MatchProperty(object)) return false;
   }
+  const TMember& unended = FWithoutEnd ? *FWithoutEnd : self;
   if (!std::exchange(FIsCutOff, true))
-    ReportOmission({TOmission::TKind::Object, self.Name,
-                    Format(u"The text ends before the end of %s", self.Name), self.Place});
+    ReportOmission({TOmission::TKind::Object, unended.Name,
+                    Format(u"The text ends before the end of %s", unended.Name), unended.Place});
   return true;
 }
 

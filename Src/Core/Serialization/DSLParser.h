@@ -100,7 +100,8 @@ class TDSLParser : public TBaseParser<TDSLLexer, TDSLASTNodeType, TDSLParserErro
   int FDepth = 0;
   int FUnknownDepth = 0;  // of objects whose classes are not registered
   bool FIsCutOff = false;
-  TValueReader* FValues = nullptr;  // of the object that is being read
+  std::optional<TMember> FWithoutEnd;  // the first object that seems to have taken the end of another one
+  TValueReader* FValues = nullptr;     // of the object that is being read
 };
 
 }  // namespace Tarvo

@@ -1,6 +1,7 @@
 #include "Serialization/ObjectReader.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "Actions/Interfaces.h"
 #include "Serialization/KeptValues.h"
@@ -8,6 +9,7 @@
 #include "Serialization/Registry.h"
 #include "Utils/Ciphers/Crypto.h"
 #include "Utils/Objects/ClassInfo.h"
+#include "Utils/StringList.h"
 #include "Utils/Text.h"
 
 namespace Tarvo {
@@ -17,8 +19,11 @@ namespace {
 using enum TOmission::TKind;
 
 void SetText(TSerializableObject& object, const TPropertyInfo& property, const QString& text) {
-  if (!property.SetText(object, text))
-    throw EConvertError(Format(u"\"%s\" is no value of %s", text, property.GetTypeName()));
+  if (property.SetText(object, text)) return;
+  const QString message = Format(u"\"%s\" is no value of %s", text, property.GetTypeName());
+  if (!property.GetEnum()) throw EConvertError(message);
+  const auto names = property.GetEnum()->GetValueNames();
+  throw EConvertError(message + u". Its values: "_s + TStringList(names.begin(), names.end()).Join(u", "));
 }
 
 void SetEncryptedText(TSerializableObject& object, const TPropertyInfo& property, const QString& text) {
@@ -36,6 +41,8 @@ void SetEncryptedText(TSerializableObject& object, const TPropertyInfo& property
 QString DescribeMisplaced(const QString& name, const QString& parentName) {
   return Format(u"%s cannot take this %s", parentName, name);
 }
+
+thread_local const TTextPosition* CurrentPlace = nullptr;
 
 // The reason begins with what is there already, and ends with what the work raises.
 template <class F>
@@ -61,9 +68,17 @@ std::shared_ptr<TSerializableObject> CreateObject(const TClassInfo& info, const 
 
 void AddChild(TSerializableObject& parent, const std::shared_ptr<TSerializableObject>& child,
               const QString& name, const TTextPosition& place) {
+  const TReadingPlace reading(place);
   DoOrReport({Object, name, {}, place}, [&] {
     if (!parent.AddChildObject(child)) throw EException(DescribeMisplaced(name, GetSerializeName(parent)));
   });
+}
+
+TReadingPlace::TReadingPlace(const TTextPosition& place) : FOuter(std::exchange(CurrentPlace, &place)) {}
+TReadingPlace::~TReadingPlace() { CurrentPlace = FOuter; }
+
+void ReportWhileReading(const QString& name, const QString& reason) {
+  if (CurrentPlace) ReportOmission({Value, name, reason, *CurrentPlace});
 }
 
 const TPropertyInfo* FindStoredProperty(const TSerializableObject& object, QStringView name) {
@@ -109,7 +124,10 @@ const TClassInfo* FindStandInClass(const TSerializableObject& parent, const QStr
 }
 
 void ReportUnknownClass(const QString& name, const TTextPosition& place) {
-  ReportOmission({UnknownClass, name, u"class : "_s + name + u" not registered"_s, place});
+  QString reason = u"class : "_s + name + u" not registered"_s;
+  if (name.startsWith(u"action.", Qt::CaseInsensitive))
+    reason += u". There is no such action, or its package is not loaded."_s;
+  ReportOmission({UnknownClass, name, reason, place});
 }
 
 void ReportMisplacedObject(const QString& name, const QString& parentName, const TTextPosition& place) {

@@ -15,6 +15,18 @@ std::shared_ptr<TSerializableObject> CreateObject(const TClassInfo& info, const 
 void AddChild(TSerializableObject& parent, const std::shared_ptr<TSerializableObject>& child,
               const QString& name, const TTextPosition& place);
 
+// Objects say by ReportWhileReading what is wrong with that which they have just taken from a file: with the
+// place that a reader gives here for so long. Nothing is said where objects are made or copied.
+class TReadingPlace {
+ public:
+  explicit TReadingPlace(const TTextPosition& place);
+  ~TReadingPlace();
+
+ private:
+  const TTextPosition* const FOuter;
+};
+void ReportWhileReading(const QString& name, const QString& reason);
+
 // The property that a file may set under this name, or none.
 const TPropertyInfo* FindStoredProperty(const TSerializableObject& object, QStringView name);
 

@@ -22,6 +22,10 @@ QString TTextPosition::ToString() const {
   return Format(u"( Char :%d, Line:%d, Offset:%d) ", Character, Line, Offset);
 }
 
+QString TTextPosition::Describe() const {
+  return Character < 1 ? Format(u"(line %d)", Line) : Format(u"(line %d, character %d)", Line, Character);
+}
+
 TTextRange TTextRange::Union(const TTextRange& left, const TTextRange& right) {
   return {std::min(left.GetFirstOffset(), right.GetFirstOffset()),
           std::max(left.GetLastOffset(), right.GetLastOffset())};

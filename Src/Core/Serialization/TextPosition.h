@@ -22,6 +22,7 @@ struct TTextPosition {
   int CompareTo(const TTextPosition& other) const;  // 1 when this one comes first, -1 when last, or 0
   bool IsEqualTo(const TTextPosition& other) const { return CompareTo(other) == 0; }
   QString ToString() const;
+  QString Describe() const;  // for people: "(line 3, character 5)", or without a character
 };
 
 // A piece of a text by its offsets; an end of -1 is not set. Start and end may stand in either order.

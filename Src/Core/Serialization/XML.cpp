@@ -123,6 +123,8 @@ void ReadObject(const TXMLNode& element, const std::shared_ptr<TSerializableObje
   ReportStrayText(element);
   TValueReader values(*object);
   for (const TXMLNode& member : element.GetElements()) ReadMember(member, object, values, root);
+  const TTextPosition place = GetPlace(element);
+  const TReadingPlace taken(place);
   object->Loaded();
 }
 

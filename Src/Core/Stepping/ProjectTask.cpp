@@ -135,6 +135,8 @@ void TProjectTask::SendStartMessage() {
       .ProjectFile = file, .StartedBy = TWindowsUtils::WindowsUserID(), .IsAutoStart = FSetup.IsAutoBuild});
   channel->Post(TCoreBuildSetLogTitleMessage{.LogTitle = file.isEmpty() ? u"Unsaved Project"_s
                                                                         : ExtractFileName(file)});
+  for (const QString& omission : FApplication->GetOmissions())
+    channel->Post(TCoreTargetStatusMessage{.MessageText = omission, .Status = TStatusTag::Warning});
   const TProjectStartMode mode = FSetup.SelectedActions.empty() ? FSetup.StartMode
                                  : FSetup.IncludeChildren ? TProjectStartMode::smRunSelectedActionAndChildren
                                                           : TProjectStartMode::smRunSelectedAction;

@@ -55,7 +55,7 @@ void TKQFileSetDefineAction::Describe(TClass<TKQFileSetDefineAction, TKQAction>&
 }
 
 TKQFileSetDefineAction::TKQFileSetDefineAction()
-    : TDefineObjectAction({u"FileSetObject", u"File set", u"File Set"}) {
+    : TDefineObjectAction({u"FileSetObject", u"File set", u"File Set", u"fileset"}) {
   SetCanTerminate(true);
 }
 

@@ -3,6 +3,7 @@
 #include <QScopeGuard>
 
 #include "BuiltIn/FlowControl/IncludedProject.h"
+#include "Serialization/OmissionRecord.h"
 #include "Stepping/DependencyRunner.h"
 #include "Utils/Objects/ClassTable.h"
 
@@ -120,9 +121,14 @@ bool TIncludeProjectAction::Execute() {
         u"Recursion detected, a project cannot include itself. Use Run Action List to run a different target."_s);
   LogInfo(u"Including Project: "_s + file);
   std::optional<TIncludedProject> project;
-  if (!Attempt(u"Project Load Failed : Failed to load project: "_s + file,
-               [&] { project.emplace(*this, file, FShareHostVariableNameSpace); }))
+  TStringList omissions;
+  if (!Attempt(u"Project Load Failed : Failed to load project: "_s + file, [&] {
+        const TOmissionRecord record;
+        project.emplace(*this, file, FShareHostVariableNameSpace);
+        omissions = record.GetMessages();
+      }))
     return false;
+  for (const QString& omission : omissions) LogWarning(omission);
   const bool result = RunProject(*project);
   return project->Close() && result;
 }

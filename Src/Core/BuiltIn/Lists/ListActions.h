@@ -9,7 +9,7 @@ namespace Tarvo {
 class TKQListDefineAction : public TDefineObjectAction {
  public:
   static void Describe(TClass<TKQListDefineAction, TKQAction>& c);
-  TKQListDefineAction() : TDefineObjectAction({u"ListObject", u"List", u"List"}) {}
+  TKQListDefineAction() : TDefineObjectAction({u"ListObject", u"List", u"List", u"list"}) {}
   QString GetFormattedDescription() const override;
 
  protected:

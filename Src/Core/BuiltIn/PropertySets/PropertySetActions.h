@@ -10,7 +10,7 @@ class TKQPropertySetDefineAction : public TDefineObjectAction {
  public:
   static void Describe(TClass<TKQPropertySetDefineAction, TKQAction>& c);
   TKQPropertySetDefineAction()
-      : TDefineObjectAction({u"PropertySetObject", u"Property set", u"PropertySet"}) {}
+      : TDefineObjectAction({u"PropertySetObject", u"Property set", u"PropertySet", u"propertyset"}) {}
   QString GetFormattedDescription() const override;
   void Loaded() override;
 

@@ -5,6 +5,7 @@
 
 #include "Actions/Interfaces.h"
 #include "ProjectObjects/FileSets/NaturalSort.h"
+#include "Serialization/ObjectReader.h"
 #include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
@@ -124,9 +125,15 @@ bool TKQFileSetObject::AddChildObject(const std::shared_ptr<TSerializableObject>
     if (isNew) list = read;
     return isNew;
   };
-  if (const auto patterns = std::dynamic_pointer_cast<TKQFileSetPatternList>(child))
-    return replace(SameLetters(patterns->GetName(), IncludeListName) ? FPatternList : FExcludePatternList,
-                   patterns);
+  if (const auto patterns = std::dynamic_pointer_cast<TKQFileSetPatternList>(child)) {
+    const QString& name = patterns->GetName();
+    const bool isInclude = SameLetters(name, IncludeListName);
+    if (!isInclude && !SameLetters(name, ExcludeListName))
+      ReportWhileReading(
+          name, Format(u"A pattern list with the name \"%s\" excludes files. The names are %s and %s", name,
+                       IncludeListName, ExcludeListName));
+    return replace(isInclude ? FPatternList : FExcludePatternList, patterns);
+  }
   const auto filters = std::dynamic_pointer_cast<TKQFileSetFilterList>(child);
   return filters && replace(FFilterList, filters);
 }
