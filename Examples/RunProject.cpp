@@ -114,7 +114,12 @@ void EndWhenInterrupted() {
     if (signal == SIGINT) sigwait(&signals, &signal);
     Output.StopWaiting();
     CommandRun(&TProjectRunner::TerminateAction, signal);
-    sigwait(&signals, &signal);
+    // An action that is just beginning has not heard it.
+    const timespec pause = {.tv_sec = 0, .tv_nsec = 500'000'000};
+    while ((signal = sigtimedwait(&signals, nullptr, &pause)) < 0)
+      TMainThread::Queue([] {
+        if (TProjectRunner* const runner = CurrentRunner.Get()) runner->TerminateAction();
+      });
     std::_Exit(128 + signal);
   }).detach();
 }

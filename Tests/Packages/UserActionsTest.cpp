@@ -81,7 +81,8 @@ TEST_F(UserActions, RunLikeBuiltInOnes) {
       RunActions(
           {}, Text(u"Flaky"_s, {u"maxretryattempts = 3"_s, u"retrypauseinterval = 0"_s, u"as.loud = True"_s},
                    retry)),
-      ElementsAre(u"Flaky!"_s, u"  Warning: Retrying action (1 of 3)..."_s, u"The run has failed."_s));
+      ElementsAre(u"Flaky!"_s, u"  Warning: Retrying action (1 of 3)..."_s, u"  Failed"_s,
+                  u"The run has failed."_s));
 }
 
 TEST_F(UserActions, AreFoundByTheirStoredNameWhereItIsTheOnlyOne) {
@@ -355,9 +356,10 @@ TEST_F(UserActions, RunPrograms) {
   EXPECT_THAT(run({u"as.command = \"echo \\\"$A$HOME, $0\\\"; [ -e sh ] && exit 3\""_s}),
               ElementsAre(u"Shell"_s, u"  Information: <b c, *****>"_s, u"  Information: Good 3"_s,
                           u"The run has succeeded."_s));
-  EXPECT_THAT(run({u"as.command = \"echo x >&2\""_s, u"as.live = True"_s}),
-              ElementsAre(u"Shell"_s, u"  Information: -c echo x >&2 *****"_s, u"  Information: !x!"_s,
-                          u"  Information: Bad 0"_s, u"The run has failed."_s));
+  EXPECT_THAT(
+      run({u"as.command = \"echo x >&2\""_s, u"as.live = True"_s}),
+      ElementsAre(u"Shell"_s, u"  Information: -c \"echo x >&2\" \"*****\""_s, u"  Information: !x!"_s,
+                  u"  Information: Bad 0"_s, u"  Failed"_s, u"The run has failed."_s));
   EXPECT_THAT(run({u"as.path = /no/sh"_s}),
               Contains(u"  Error: File not found at the provided executable path (/no/sh)"_s));
   EXPECT_THAT(run({u"as.path = %NOTHING%"_s}), Contains(testing::Truly([](const QString& line) {
@@ -565,7 +567,10 @@ TEST_F(MissingTypes, FailWithoutTheirChildren) {
   testing::internal::CaptureStderr();
   const auto lines = RunActions({}, ActionText(u"action.nowhere"_s, {u"customactionname = Lost"_s}, child));
   testing::internal::GetCapturedStderr();
-  EXPECT_THAT(lines, ElementsAre(u"Lost"_s, u"  Error: Action Definition Missing for this Action!"_s,
+  const QString reason =
+      u"Warning: class : action.nowhere not registered. There is no such action, or its package is not "
+      "loaded (line 10, character 1)"_s;
+  EXPECT_THAT(lines, ElementsAre(reason, u"Lost"_s, u"  Error: Action Definition Missing for this Action!"_s,
                                  u"The run has failed."_s));
 }
 

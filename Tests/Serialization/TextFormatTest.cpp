@@ -162,7 +162,10 @@ TEST_F(TextFormat, ReportsWhatItLeavesOut) {
   } cases[] = {
       {u"ratio = half"_s, u"Ratio : 'half' is not a valid floating point value (line 5, character 1)"_s},
       {u"number = 3x"_s, u"Number : \"3x\" is no value of Integer (line 5, character 1)"_s},
-      {u"  type = btOdd"_s, u"Type : \"btOdd\" is no value of TVariableType (line 5, character 3)"_s},
+      {u"  type = btOdd"_s,
+       u"Type : \"btOdd\" is no value of TVariableType. Its values: btVariant, btString, btInteger, "
+       u"btDouble, "
+       "btDateTime, btBoolean, btPassword (line 5, character 3)"_s},
       {u"\r\nnumbr = 3"_s, u"test.item has no value \"numbr\" (line 6, character 1)"_s},
       {u"cod >\r\nbeginscript\r\nendscript"_s, u"test.item has no value \"cod\" (line 5, character 1)"_s},
       {u"gone\r\nbegin\r\n odd = b\r\n odd\r\n begin\r\n end\r\nend"_s,
@@ -172,7 +175,7 @@ TEST_F(TextFormat, ReportsWhatItLeavesOut) {
       {u"project\r\nbegin\r\nend"_s, u"test.item cannot take this project (line 5, character 1)"_s},
       {u"number = 1\r\nratio = 1\r\nNumber = 1\r\nNumber = 2"_s,
        u"test.item has a second value \"Number\" (line 8, character 1)"_s},
-      {u"test.item\r\nbegin"_s, u"The text ends before the end of project (line 1, character 1)"_s},
+      {u"test.item\r\nbegin"_s, u"The text ends before the end of test.item (line 3, character 3)"_s},
       {u"    test.item\r\n    begin"_s, u"The text ends before the end of test.item (line 5, character 5)"_s},
   };
   QStringList messages;

@@ -94,9 +94,11 @@ bool TKQProject::AddChildObject(const std::shared_ptr<TSerializableObject>& chil
     FGlobalScripts.Lock()->push_back(script);
   } else if (!FVariables->AddChildObject(child)) {
     const auto variable = std::dynamic_pointer_cast<IVariable>(child);
-    if (!variable) return false;
-    throw EException(
-        Format(u"There is a variable %s already. Letter case makes no difference", variable->GetName()));
+    if (variable)
+      ReportWhileReading(
+          variable->GetName(),
+          Format(u"There is a variable %s already. Letter case makes no difference", variable->GetName()));
+    return false;
   }
   return true;
 }

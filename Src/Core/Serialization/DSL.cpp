@@ -201,7 +201,8 @@ std::shared_ptr<IKQProject> TDSLProjectReader::ReadFromStream(QIODevice& stream,
     QString message = u"Error parsing project. Errors Reported: "_s;
     int number = 0;
     for (const auto& error : result.Errors)
-      message += Format(u"Error %d %s %s\r\n", ++number, error.ErrorDescription,
+      message += Format(u"Error %d [%d],[%d] %s %s\r\n", ++number, error.TextPositionRange.Start.Line,
+                        error.TextPositionRange.Start.Character, error.ErrorDescription,
                         error.TextPositionRange.Start.Describe());
     throw EException(message);
   }

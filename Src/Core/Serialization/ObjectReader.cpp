@@ -126,7 +126,7 @@ const TClassInfo* FindStandInClass(const TSerializableObject& parent, const QStr
 void ReportUnknownClass(const QString& name, const TTextPosition& place) {
   QString reason = u"class : "_s + name + u" not registered"_s;
   if (name.startsWith(u"action.", Qt::CaseInsensitive))
-    reason += u". There is no such action, or its package is not loaded."_s;
+    reason += u". There is no such action, or its package is not loaded"_s;
   ReportOmission({UnknownClass, name, reason, place});
 }
 
