@@ -34,19 +34,20 @@ void TRunOutput::WriteLine(const QString& line) {
     } else if (FStopsWaiting && (FIsAbandoned || ++turns > patience)) {
       FIsAbandoned = true;
       return;
-    } else {
-      std::this_thread::sleep_for(std::chrono::milliseconds(10));
     }
   }
 }
 
-// Answers how much was taken at once; -1 when nothing ever will be.
+// Answers how much was taken, after a moment 0, and -1 when nothing ever will be.
 qsizetype TRunOutput::Write(const QByteArray& bytes) {
+  const int moment = FIsAbandoned ? 0 : 10;  // milliseconds
   pollfd file = {.fd = FFile, .events = POLLOUT, .revents = 0};
-  if (poll(&file, 1, 0) <= 0) return 0;
+  if (poll(&file, 1, moment) <= 0) return 0;
   // A pipe that takes anything takes as much as this.
   const ssize_t taken = write(FFile, bytes.constData(), size_t(std::min<qsizetype>(bytes.size(), PIPE_BUF)));
-  return taken < 0 && (errno == EINTR || errno == EAGAIN) ? 0 : taken;
+  if (taken >= 0 || (errno != EINTR && errno != EAGAIN)) return taken;
+  std::this_thread::sleep_for(std::chrono::milliseconds(moment));  // a terminal may lack room for a line end
+  return 0;
 }
 
 void TRunPrinter::HandleMessage(const TCoreMessage& message) {
