@@ -32,12 +32,14 @@ QString Elsewhere(const QString& fileName) {
 
 TEST(FileMutex, ExcludesOtherThreads) {
   const QString busy = u"Timed out waiting 1ms for lock on file "_s;
-  const QString file = u"/data/Größe 1/project.orp5"_s;
+  const QTemporaryDir folder;  // where everybody needs a lock
+  const QString file = folder.filePath(u"Größe 1/project.orp5"_s);
   TFileMutex first, second;
   first.Acquire(file);
   EXPECT_EQ(Elsewhere(file), busy + file);
-  EXPECT_EQ(Elsewhere(u"/data/Größe 1\\project.orp5"_s), busy + u"/data/Größe 1\\project.orp5"_s);
-  EXPECT_EQ(Elsewhere(u"/data/größe 1/project.orp5"_s), QString());
+  const QString other = folder.filePath(u"Größe 1\\project.orp5"_s);
+  EXPECT_EQ(Elsewhere(other), busy + other);
+  EXPECT_EQ(Elsewhere(folder.filePath(u"größe 1/project.orp5"_s)), QString());
 
   // The thread that holds it may take it again; each object releases its own, on any thread.
   second.Acquire(file);
