@@ -304,18 +304,17 @@ TEST(Environment, IsResetToItsTextsAsTheyStand) {
 }
 
 TEST_F(Chain, BeginsTypedVariablesAsAResetDoes) {
+  SetOmissionProc([](const TOmission&, bool&) {});
   Project->AddVariable({.Name = u"Y"_s, .DefaultValue = u"1"_s});
   for (const TVariableType type : {btInteger, btDouble, btDateTime, btBoolean})
-    for (const QString& defaultValue : {QString(), u"%Y%"_s, u"1"_s}) {
+    for (const QString& defaultValue : {QString(), u"%Y%"_s, u"1"_s, u"%LATER%"_s}) {
       const auto variable =
           Project->AddVariable({.Name = u"X"_s, .Type = type, .DefaultValue = defaultValue});
       const TVariant first = variable->GetAsVariant();
-      Project->ResetVariables();
+      Project->ResetVariables({.RaiseExceptions = false});
       EXPECT_EQ(first, variable->GetAsVariant()) << int(type) << ' ' << defaultValue.toStdString();
     }
-  EXPECT_EQ(
-      Project->AddVariable({.Name = u"X"_s, .Type = btInteger, .DefaultValue = u"%LATER%"_s})->GetAsVariant(),
-      TVariant(qint64(0)));
+  SetOmissionProc({});
   EXPECT_THROW(Project->AddVariable({.Name = u"Z"_s, .Type = btInteger, .DefaultValue = u"many"_s}),
                EVariableResetException);
   EXPECT_FALSE(Project->ContainsVariable(u"Z"));

@@ -7,7 +7,6 @@
 #include "Project/Interfaces.h"
 #include "Utils/Objects/ClassTable.h"
 #include "VariableLookup/Interfaces.h"
-#include "Variables/Exceptions.h"
 #include "Variables/ResetOrder.h"
 #include "Variables/Utils.h"
 #include "Variables/Variable.h"
@@ -38,19 +37,15 @@ void Post(IMessageChannel& channel, const IVariable& variable, const TVariant& v
                                           .ProjectID = channel.GetOwnerID()});
 }
 
-// A reference may lead to what does not exist yet.
+// As before a run. What a reference leads to may still be missing, which is no fault yet.
 void ResetNewVariable(TVariableNamespace& variables, IVariable& variable) {
-  bool isKnown = true;
-  try {
-    variable.Reset([&](const QString& text) {
-      isKnown = false;
-      const auto expanded = variables.ExpandExpressionFunc(text, true);
-      isKnown = true;
-      return expanded;
-    });
-  } catch (const EVariableResetException&) {
-    if (isKnown) throw;
-  }
+  variable.Reset([&variables](const QString& text) -> TMarkedText {
+    try {
+      return variables.ExpandExpressionFunc(text, true);
+    } catch (const EInvalidExpressionException&) {
+      return text;
+    }
+  });
 }
 
 }  // namespace
