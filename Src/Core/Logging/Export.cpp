@@ -199,7 +199,7 @@ class TLogWriter {
             .ActionType = rows.GetText(12),
             .StartTime = {rows.GetReal(7)},
             .EndTime = rows.IsNull(8) ? FNow : TDateTime{rows.GetReal(8)},
-            .Status = TKQActionStatus(rows.GetNumber(13)),
+            .Status = rows.IsNull(8) ? TKQActionStatus::bsRunning : TKQActionStatus(rows.GetNumber(13)),
             .Result = rows.GetNumber(9) != 0,
             .IsHidden = rows.GetNumber(14) != 0,
             .HasChildErrors = rows.GetNumber(15) != 0};
