@@ -112,7 +112,8 @@ TEST_F(JavaScript, AssignsInStrictFunctions) {
         u"class A { g() { return c.v || (c.v = f()); } } new A().g();"_s,
         u"class A extends (Array) { static g() { return [1].map(x => x ? c.v = f() : 2, 3) } } A.g();"_s,
         u"class A { g(a) { const h = x => y => c.v = f(x)\nh(1)(2)\n} } new A().g();"_s,
-        u"class A { constructor() { return this.g(); } g() { if (c) { return c.v = f(); } } } new A();"_s})
+        u"class A { constructor() { return this.g(); } g() { if (c) { return c.v = f(); } } } new A();"_s,
+        u"class A { catch(x) { return c.v = f(x); } } new A().catch(1);"_s})
     EXPECT_EQ(Run(u"var c = {v: 0}, f = function () { return 7; };\n"_s + text + u"\nreturn c.v;"_s),
               TVariant(7))
         << text.toStdString();

@@ -250,6 +250,7 @@ TEST(VBScript, HandlesErrors) {
        "Print Err.Number"_s,
        u"1000memine 0"_s},
       {u"Fail : Print Err.Number, Err.Source, Err.Description"_s, u"9999 EConvertError It has failed."_s},
+      {u"x = CreateObject(\"Scripting.Dictionary\") : Print Err.Number"_s, u"9999"_s},  // has no plain value
       // The statement behind the one that has failed is next, also where that one begins a block.
       {u"If 1 / 0 Then\nPrint \"inside\"\nEnd If\nPrint 1"_s, u"inside 1"_s},
       {u"For i = 1 To 1 / 0\nPrint \"inside\"\nNext\nPrint Err.Number"_s, u"inside 92"_s},

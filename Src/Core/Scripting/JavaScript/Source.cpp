@@ -207,7 +207,8 @@ TBody TReader::FindBody() const {
       break;
   }
   if (last.Text != u")") return TBody::None;
-  return EndsHead(FTokens.size() - 1) ? TBody::Block : TBody::Function;
+  const bool isMethod = last.Parent >= 0 && FTokens[size_t(last.Parent)].Body == TBody::Class;  // of any name
+  return !isMethod && EndsHead(FTokens.size() - 1) ? TBody::Block : TBody::Function;
 }
 
 // Whether it closes the brackets of "if (...)" and the like.

@@ -192,7 +192,13 @@ TValue TValue::ToPlain() const {
   if (!IsObject()) return *this;
   const std::shared_ptr<IDispatch>& object = ToObject();
   if (object->FindMember(DefaultMember) == TMemberKind::None) throw EScriptError(NoSuchMember);
-  return FromHost(object->Invoke(DefaultMember, {})).ToPlain();
+  try {
+    return FromHost(object->Invoke(DefaultMember, {})).ToPlain();
+  } catch (const EScriptInterrupted&) {
+    throw;
+  } catch (...) {
+    throw CurrentScriptError();
+  }
 }
 
 TValue TValue::WithOwnArray() const {
