@@ -41,6 +41,8 @@ TEST_F(AssemblyInfo, ChangesAttributesInTheirLanguage) {
       {u"cs"_s,
        u"[assembly: AssemblyTitle(\"a\" +\n  \"b\"),\n  ComVisible(false), // old\n  AssemblyVersion(\"1.0\")]"_s,
        u"[assembly: AssemblyTitle(\"a\" +\n  \"b\"),\n  ComVisible(false), // old\n  AssemblyVersion(\"2.0.0.0\")]"_s},
+      {u"cs"_s, u"[\n  assembly: AssemblyTitle(\"a\"),\n  AssemblyVersion(\n    \"1\" +\n    \".0\")\n]"_s,
+       u"[\n  assembly: AssemblyTitle(\"a\"),\n  AssemblyVersion(\n    \"2.0.0.0\")\n]"_s},
       {u"vb"_s, u"<Assembly: AssemblyTitle(\"a\"), Assembly: AssemblyVersion(\"1.0\")>"_s,
        u"<Assembly: AssemblyTitle(\"a\"), Assembly: AssemblyVersion(\"2.0.0.0\")>"_s},
       {u"vb"_s, u"<Assembly: System.Reflection.AssemblyVersion(\"1.0\")> 'old"_s,

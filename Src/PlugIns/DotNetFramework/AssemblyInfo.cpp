@@ -92,6 +92,7 @@ struct TTarvoAssemblyInfo::TPlace {
   bool IsInComment = false;
   bool IsInBrackets = false;   // which may hold several attributes
   bool IsBehindComma = false;  // where the next one of them begins
+  bool IsInValue = false;      // of an attribute that goes on in the next line
   int OpenParentheses = 0;
 
   void Pass(QChar c) {
@@ -151,6 +152,10 @@ std::vector<TTarvoAssemblyInfo::TAttribute> TTarvoAssemblyInfo::FindAttributes(c
   static const QRegularExpression name(uR"(([\w.]+)\s*\(\s*)"_s), closing(uR"(\s*(?:\*/|[\]>]*;?))"_s);
   constexpr auto here = QRegularExpression::AnchorAtOffsetMatchOption;
   std::vector<TAttribute> attributes;
+  place.IsInValue = false;
+  if (!place.IsInComment && !place.IsInBrackets && !line.contains(syntax.OpenComment) &&
+      !line.contains(u"assembly", Qt::CaseInsensitive))
+    return attributes;
   for (qsizetype i = 0; i < line.size();) {
     if (place.IsInComment) {
       const qsizetype end = line.indexOf(syntax.CloseComment, i);
@@ -164,7 +169,8 @@ std::vector<TTarvoAssemblyInfo::TAttribute> TTarvoAssemblyInfo::FindAttributes(c
     }
     if (QStringView(line).sliced(i).startsWith(syntax.Comment)) break;
     const auto opened = opening.match(line, i, QRegularExpression::NormalMatch, here);
-    if (opened.hasMatch() && (line[i] == u'[' || line[i] == u'<')) place = {.IsInBrackets = true};
+    if (opened.hasMatch() && (line[i] == u'[' || line[i] == u'<')) place = {};
+    if (opened.hasMatch() && place.OpenParentheses == 0) place.IsInBrackets = line[i] != u'/';
     const auto named = place.OpenParentheses == 0 && (opened.hasMatch() || place.IsBehindComma)
                            ? name.match(line, opened.hasMatch() ? opened.capturedEnd() : i,
                                         QRegularExpression::NormalMatch, here)
@@ -182,7 +188,8 @@ std::vector<TTarvoAssemblyInfo::TAttribute> TTarvoAssemblyInfo::FindAttributes(c
       if (end < line.size()) place.Pass(line[end]);
       if (place.OpenParentheses == 0) break;
     }
-    if (end >= line.size()) break;  // it goes on in the next line
+    place.IsInValue = end >= line.size();
+    if (place.IsInValue) break;
     const auto closed = closing.match(line, end + 1, QRegularExpression::NormalMatch, here);
     const QString value = line.sliced(named.capturedEnd(), end - named.capturedEnd()).trimmed();
     attributes.push_back({.Begin = i,
@@ -220,9 +227,6 @@ QString TTarvoAssemblyInfo::GetNewValue(const TAttribute& attribute, const QStri
 
 bool TTarvoAssemblyInfo::ProcessLine(QString& line, const QString& fileName, const TSyntax& syntax,
                                      TPlace& place) {
-  if (!place.IsInComment && !place.IsInBrackets && !line.contains(syntax.OpenComment) &&
-      !line.contains(u"assembly", Qt::CaseInsensitive))
-    return false;
   const auto attributes = FindAttributes(line, syntax, place);
   QString changed = line;
   qsizetype grown = 0;  // of what stands before the attribute
@@ -295,7 +299,18 @@ bool TTarvoAssemblyInfo::ProcessText(QString& text, const QString& fileName, boo
   std::vector<QString> lines = SplitLines(text);
   bool isChanged = false;
   TPlace place;
-  for (QString& line : lines) {
+  const auto endsInValue = [&](const QString& line) {
+    TPlace end = place;
+    FindAttributes(line, syntax, end);
+    return end.IsInValue;
+  };
+  constexpr int mostLines = 50;  // of one value; more is a mistake in the source
+  for (size_t i = 0; i < lines.size(); ++i) {
+    QString& line = lines[i];
+    for (int count = 1; count < mostLines && i + 1 < lines.size() && endsInValue(line); ++count) {
+      line += lines[i + 1];
+      lines.erase(lines.begin() + qsizetype(i) + 1);
+    }
     QString content = WithoutBreak(line).toString();
     const QString lineBreak = line.sliced(content.size());
     if (!ProcessLine(content, fileName, syntax, place)) continue;
