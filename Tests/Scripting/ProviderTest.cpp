@@ -66,7 +66,7 @@ TEST(Provider, KnowsOneEngineForEachLanguage) {
   EXPECT_EQ(provider.GetEngineClass(u"WAITING"), language);
   EXPECT_THAT(provider.GetLanguages(), testing::ElementsAre(u"Waiting"_s));
   EXPECT_EQ(MessageOf([&] { provider.GetScriptEngine(u"Klingon"_s, nullptr); }),
-            u"No script engine registered for language : Klingon"_s);
+            u"No script engine registered for language : Klingon. There are: Waiting"_s);
 }
 
 TEST(Provider, InterruptsOnlyTheScriptsOfTheActionThatRunNow) {

@@ -208,6 +208,8 @@ TEST_F(TextFormat, ShowsWhereErrorsAre) {
       {u"project\r\nbegin\r\nname > beginscript\r\nx"_s, 4, 2, u"Expected endscript but got \"\"."_s},
       {u"project\r\nbegin\r\na >\r\nbeginscript\r\nx\r\nend\r\nb >\r\nbeginscript\r\nendscript"_s, 8, 1,
        u"Expected endscript but got \"beginscript\"."_s},
+      {u"project\r\nbegin\r\nname = a b\r\nend"_s, 4, 1,
+       u"Expected begin but got \"end\". In line 3, more stands behind a value: texts with blanks need double quotes."_s},
       {u"project\r\nbegin\r\nend end"_s, 3, 5, u"Expected CRLF but got \"end\"."_s},
       {u"project\r\nbegin\r\nend\r\n\t\r\nend"_s, 5, 1,
        u"Expected nothing behind the project but got \"end\"."_s},

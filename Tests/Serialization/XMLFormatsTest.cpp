@@ -105,8 +105,8 @@ TEST_F(XMLFormats, ReadElements) {
             (QStringList{
                 u"test.project has no value \"foo\" (line 1)"_s, u"class : foo.bar not registered (line 2)"_s,
                 u"test.project has no value \"gone\" (line 3)"_s, u"test.part has no value \"x\" (line 5)"_s,
-                u"Flag : \"flase\" is no value of Boolean (line 4)"_s, u"text cannot take this b (line 5)"_s,
-                u"Test.Part has no value \"text\" (line 5)"_s}));
+                u"Flag : \"flase\" is no value of Boolean. Its values: True, False (line 4)"_s,
+                u"text cannot take this b (line 5)"_s, u"Test.Part has no value \"text\" (line 5)"_s}));
   EXPECT_EQ(project->Name, u"a"_s);
   const auto part = std::dynamic_pointer_cast<TPart>(project->Children.at(0));
   EXPECT_EQ(part->Count, 7);

@@ -45,7 +45,11 @@ std::vector<QString> TKQScriptEngineProvider::GetLanguages() const {
 std::shared_ptr<IKQActionScriptEngine> TKQScriptEngineProvider::GetScriptEngine(const QString& language,
                                                                                 TKQAction* action) {
   const auto engineClass = GetEngineClass(language);
-  if (!engineClass) throw EException(u"No script engine registered for language : "_s + language);
+  if (!engineClass) {
+    const auto languages = GetLanguages();
+    throw EException(Format(u"No script engine registered for language : %s. There are: %s", language,
+                            TStringList(languages.begin(), languages.end()).Join(u", ")));
+  }
 
   const auto use = [&] {
     const auto uses = FUses.Lock();

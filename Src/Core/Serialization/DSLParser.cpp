@@ -45,6 +45,7 @@ QStringView WithoutLastIndentation(QStringView script) {
 void TDSLParser::DoParse(TResult& result) {
   FDepth = FUnknownDepth = 0;
   FIsCutOff = false;
+  FNameLine = FValueLine = 0;
   FWithoutEnd.reset();
   FValues = nullptr;
   AdvanceToNext();
@@ -69,6 +70,7 @@ void TDSLParser::DoParse(TResult& result) {
 
 TDSLParser::TMember TDSLParser::ReadName() {
   TMember member{CurrentToken().GetValue().toString(), CurrentToken().GetStartPosition()};
+  FNameLine = member.Place.Line;
   AdvanceToNext();
   return member;
 }
@@ -215,6 +217,7 @@ bool TDSLParser::ReadPropertyValue(QString& value) {
   AdvanceToNext();
   Skip(Blanks);
   if (!ExpectOrReport({tkText, tkQuotedText}, ExpectedText)) return false;
+  FValueLine = CurrentToken().GetStartPosition().Line;
   if (Expect(tkQuotedText)) {
     ReadPropertyValueQuotedText(value);
   } else {
@@ -280,7 +283,11 @@ QString TDSLParser::GetErrorString(TDSLParserErrorType type, const QString& got,
                                       u"Expected nothing behind the project but got \"%s\".",
                                       u"Could not load the project seralization class.",
                                       u"The objects are nested too deep."};
-  return Format(messages[size_t(type)], got);
+  const QString message = Format(messages[size_t(type)], got);
+  const bool isOfName = type == ExpectedBegin || type == ExpectedEqualsOrGreaterThanOrLineEnd;
+  if (!isOfName || FNameLine != FValueLine) return message;
+  return message + Format(u" In line %d, more stands behind a value: texts with blanks need double quotes.",
+                          FValueLine);
 }
 
 }  // namespace Tarvo

@@ -20,10 +20,13 @@ using enum TOmission::TKind;
 
 void SetText(TSerializableObject& object, const TPropertyInfo& property, const QString& text) {
   if (property.SetText(object, text)) return;
-  const QString message = Format(u"\"%s\" is no value of %s", text, property.GetTypeName());
-  if (!property.GetEnum()) throw EConvertError(message);
-  const auto names = property.GetEnum()->GetValueNames();
-  throw EConvertError(message + u". Its values: "_s + TStringList(names.begin(), names.end()).Join(u", "));
+  QString message = Format(u"\"%s\" is no value of %s", text, property.GetTypeName());
+  TStringList values;
+  if (property.GetKind() == TValueKind::Boolean) values = {u"True"_s, u"False"_s};
+  if (const TEnumInfo* const type = property.GetEnum())
+    values.assign(type->GetValueNames().begin(), type->GetValueNames().end());
+  if (!values.empty()) message += u". Its values: "_s + values.Join(u", ");
+  throw EConvertError(message);
 }
 
 void SetEncryptedText(TSerializableObject& object, const TPropertyInfo& property, const QString& text) {

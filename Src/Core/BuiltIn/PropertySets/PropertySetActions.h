@@ -10,7 +10,8 @@ class TKQPropertySetDefineAction : public TDefineObjectAction {
  public:
   static void Describe(TClass<TKQPropertySetDefineAction, TKQAction>& c);
   TKQPropertySetDefineAction()
-      : TDefineObjectAction({u"PropertySetObject", u"Property set", u"PropertySet", u"propertyset"}) {}
+      : TDefineObjectAction({u"PropertySetObject", u"Property set", u"PropertySet",
+                             u"propertyset.win32.numbers or its like"}) {}
   QString GetFormattedDescription() const override;
   void Loaded() override;
 
