@@ -220,7 +220,10 @@ QString Describe(const TKQUserActionDef& type) {
   for (const TKQUserActionPropertyDef& property : type.Properties)
     rows += Row({Code(u"as."_s + LowerAscii(property.Name)), u"text"_s, Code(property.DefaultValue),
                  Cell(property.Description)});
-  return type.Description + u'\n' + Table(rows);
+  QString text = type.Description + u'\n' + Table(rows);
+  if (type.BaseType == TKQUserActionBaseType::ExecuteProgramAction)
+    text += u"\nIt also has the timeout and the user of [all programs](Actions.md#programs).\n"_s;
+  return text;
 }
 
 QString DescribeAllActions() {

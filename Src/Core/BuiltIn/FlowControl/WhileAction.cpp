@@ -8,7 +8,7 @@ namespace Tarvo {
 void TWhileAction::Describe(TClass<TWhileAction, TKQAction>& c) {
   c.StoredAs("action.while")
       .Title("While Loop")
-      .Help("Repeats the actions in it as long as its condition holds.")
+      .Help("Repeats the actions in it as long as its script Condition answers true.")
       .HelpPage("While.html", 509);
 }
 

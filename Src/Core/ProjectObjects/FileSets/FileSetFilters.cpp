@@ -91,7 +91,7 @@ void TKQFileSetFilterDate::Describe(TClass<TKQFileSetFilterDate, TKQFileSetFilte
   c.StoredAs("fileset.filter.date").Title("Date/Time").Help("Takes files from before or after a date.");
   c.Property("Granularity", &TKQFileSetFilterDate::FGranularity).Help("How many seconds a date may differ");
   c.Property("TheDateTimeAsStr", &TKQFileSetFilterDate::FTheDateTimeAsStr)
-      .Help("A date, or a reference to a variable that has one");
+      .Help("A date such as 2026-01-31 18:00, or a reference to a variable that has one");
   c.Property("TheDateTime", &TKQFileSetFilterDate::FTheDateTime);
   c.Property("When", &TKQFileSetFilterDate::FWhen);
   c.Property("FileDateAttrib", &TKQFileSetFilterDate::FFileDateAttrib);
