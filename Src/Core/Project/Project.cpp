@@ -92,13 +92,8 @@ bool TKQProject::AddChildObject(const std::shared_ptr<TSerializableObject>& chil
       ReportWhileReading(language,
                          Format(u"There is a global script in %s already, and only that counts", language));
     FGlobalScripts.Lock()->push_back(script);
-  } else if (!FVariables->AddChildObject(child)) {
-    const auto variable = std::dynamic_pointer_cast<IVariable>(child);
-    if (variable)
-      ReportWhileReading(
-          variable->GetName(),
-          Format(u"There is a variable %s already. Letter case makes no difference", variable->GetName()));
-    return false;
+  } else {
+    return FVariables->AddChildObject(child);
   }
   return true;
 }

@@ -5,6 +5,7 @@
 
 #include "Messaging/Messages.h"
 #include "Project/Interfaces.h"
+#include "Serialization/ObjectReader.h"
 #include "Utils/Objects/ClassTable.h"
 #include "VariableLookup/Interfaces.h"
 #include "Variables/ResetOrder.h"
@@ -65,7 +66,12 @@ void TVariableNamespace::GetChildren(const TSerializeChildProc& proc) const {
 
 bool TVariableNamespace::AddChildObject(const std::shared_ptr<TSerializableObject>& child) {
   const auto variable = std::dynamic_pointer_cast<IVariable>(child);
-  if (!variable || IsTaken(variable->GetName())) return false;
+  if (!variable) return false;
+  if (const QString& name = variable->GetName(); IsTaken(name)) {
+    ReportWhileReading(name,
+                       Format(u"There is a variable %s already. Letter case makes no difference", name));
+    return false;
+  }
   AddVariable(variable);
   return true;
 }
