@@ -115,6 +115,8 @@ TEST_F(SideFiles, ReadBackWhatTheyHold) {
 }
 
 TEST_F(SideFiles, KeepPersistentVariables) {
+  TMarkedText copy = u"Copy of "_s;
+  copy += TMarkedText::Data(u"50% <off>"_s);
   const struct {
     QString Name;
     TVariableType Type;
@@ -122,6 +124,7 @@ TEST_F(SideFiles, KeepPersistentVariables) {
     QString Format;
   } cases[] = {{u"Text"_s, btString, u"a ]]> <&\"'\r\nb"_s, {}},
                {u"File"_s, btString, TMarkedText::Data(u"50% <off>"_s), {}},
+               {u"Copy"_s, btString, copy, {}},
                {u"Number"_s, btDouble, 1.0625, u"%.1f"_s},
                {u"Date"_s, btDateTime, TextToDateTime(u"2026-12-25 18:05:09"_s), u"yyyy"_s},
                {u"Flag"_s, btBoolean, true, {}},
@@ -136,7 +139,8 @@ TEST_F(SideFiles, KeepPersistentVariables) {
   Loaded.LoadPersistentVariables(TCryptoAlgorithm::AES256, *Variables);
   for (const auto& [name, type, value, format] : cases)
     EXPECT_EQ(Variables->GetVariable(name)->GetAsVariant().ToText(), value.ToText()) << name.toStdString();
-  EXPECT_TRUE(Variables->GetVariable(u"File"_s)->GetAsText().HasData());
+  for (const QString& name : {u"File"_s, u"Copy"_s})
+    EXPECT_TRUE(Variables->GetVariable(name)->GetAsText().HasData()) << name.toStdString();
 
   Variables->Clear();  // an included project adds to what is there
   AddPersistent(u"Other"_s, btString, u"1"_s);

@@ -33,7 +33,7 @@ void ReadSections(const TXMLNode& parent, QStringView elementName, QStringView k
       sections.SetValue(element.GetAttribute(keyName), value.GetName(), value.GetText());
 }
 
-// An attribute says that the value has come from outside, and holds no references.
+// An attribute says that the value, or a part of it, has come from outside. All of it counts as data then.
 const QString IsData = u"isdata"_s;
 
 // Texts in CDATA sections are escaped even so.
@@ -236,9 +236,7 @@ class TContentWriter {
     for (const auto& [name, text] : sorted)
       WriteValue(parent, name, [&](TXMLNode& value) {
         value.SetCData(EscapeForXML(text.GetText(), true, false));
-        const bool isAllData =
-            text.HasData() && text.Expand([](const QString&) { return QString(); }) == text;
-        if (isAllData) value.SetAttribute(IsData, BooleanToString(true));
+        if (text.HasData()) value.SetAttribute(IsData, BooleanToString(true));
       });
   }
 
