@@ -148,6 +148,8 @@ TEST_F(Automation, FilesAndFolders) {
                {u"fso.CreateFolder \"e\""_s, u"58"_s},
                {u"fso.DeleteFolder \"\\e\", True : Print fso.FolderExists(\"e\")"_s, u"True 76"_s},
                {u"For Each f In fso.GetFolder(\"e\").Files : fso.DeleteFile f.Path : Next"_s, u"52"_s},
+               {u"fso.CopyFile \"e\\*keep\", \".\""_s, u"52"_s},
+               {u"fso.GetFile(\"keep\").Name = \"a\\b\""_s, u"52"_s},
                {u"fso.CreateTextFile \"C:\\x\""_s, u"76"_s},
                {u"fso.CopyFile \"keep\", \"e\""_s, u"70"_s},
                {u"fso.CopyFolder \"e\", \"e/sub/e\""_s, u"70"_s},

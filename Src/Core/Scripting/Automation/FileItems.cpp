@@ -94,7 +94,7 @@ QString TFileSystemItem::GetName() const {
 }
 
 void TFileSystemItem::SetName(const QString& name) {
-  if (name.isEmpty() || name.contains(u'/')) throw EScriptError(BadFileName, name);
+  if (name.isEmpty() || name.contains(u'/') || name.contains(u'\\')) throw EScriptError(BadFileName, name);
   const QString renamed = GetInfo().path() + u'/' + name;
   if (renamed == FPath) return;
   if (QFileInfo::exists(renamed)) throw EScriptError(FileAlreadyExists, renamed);

@@ -74,6 +74,8 @@ bool IsFolder(const QString& path) { return !IsWindowsPath(path) && QFileInfo(pa
 
 void CheckFile(const QString& path) {
   if (!IsFile(path)) throw EScriptError(FileNotFound, path);
+  // Such a name, which somebody else has given, would lead to the content and to the place of another file.
+  if (path.contains(u'\\')) throw EScriptError(BadFileName, path);
 }
 
 void CheckFolder(const QString& path) {
