@@ -1,4 +1,6 @@
 // Which archive an instance records its runs in, and what it exports of them.
+#include <thread>
+
 #include <QDir>
 #include <QFile>
 #include <QTemporaryDir>
@@ -7,6 +9,7 @@
 
 #include "Messaging/Messages.h"
 #include "Project/ApplicationInstance.h"
+#include "Project/Info.h"
 #include "Support.h"
 #include "Utils/Path.h"
 #include "Utils/Streams.h"
@@ -57,6 +60,21 @@ TEST_F(InstanceLog, KnowsARunThatHasJustEnded) {
     Run(*Instance, u"run"_s, result);
     EXPECT_EQ(Instance->GetLogReceiver()->GetArchive()->GetLatestBuildHistoryItem()->Result, result);
   }
+}
+
+TEST_F(InstanceLog, BringsWhatTheRunThatItHasWaitedForHasKept) {
+  TKQLogArchive other;
+  other.Open(Path(u"My-P.log5"_s), false);
+  const std::jthread run([&] {
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    TKQProjectInfo info;
+    info.SetProjectFilename(Path(u"My-P.orp5"_s));
+    info.ActionPersistValue(u"{1}"_s, u"Count"_s, u"2"_s);
+    info.Save();
+    other.Close();
+  });
+  Instance->LoadProject(Path(u"My-P.orp5"_s));
+  EXPECT_EQ(Instance->GetProject()->GetProjectInfo()->ActionRetrieveValue(u"{1}"_s, u"Count"_s), u"2"_s);
 }
 
 TEST_F(InstanceLog, RemovesWhatKilledHostsHaveLeft) {

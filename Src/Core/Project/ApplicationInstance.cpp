@@ -132,6 +132,10 @@ void TKQApplication::LoadProject(const QString& fileName, TProjectLogMode logMod
   ReadProjectFile(fileName);
   SetParentApplication(nullptr, false);
   OpenLog(logMode, logProgress);
+  if (!FLog) return;
+  // The log may have been waited for until another run had left new values.
+  FProject->GetInfo().Load(false);
+  FProject->RestoreValues();
 }
 
 void TKQApplication::LoadProject(const QString& fileName,
