@@ -21,6 +21,7 @@ namespace Tarvo {
 namespace {
 
 using TContent = TKQProjectInfo::TContent;
+using TKeptValue = TKQProjectInfo::TKeptValue;
 
 bool FileExists(const QString& fileName) { return QFileInfo::exists(ToHostPath(fileName)); }
 
@@ -33,16 +34,15 @@ void ReadSections(const TXMLNode& parent, QStringView elementName, QStringView k
       sections.SetValue(element.GetAttribute(keyName), value.GetName(), value.GetText());
 }
 
-// An attribute says that the value, or a part of it, has come from outside. All of it counts as data then.
+// An attribute says that the value has come from outside.
 const QString IsData = u"isdata"_s;
 
 // Texts in CDATA sections are escaped even so.
-void ReadVariables(const TXMLNode& parent, TNameMap<TMarkedText>& variables) {
+void ReadVariables(const TXMLNode& parent, TNameMap<TKeptValue>& variables) {
   for (const TXMLNode& variable : parent.GetElements()) {
     if (variable.GetFirstChild().GetKind() != TXMLNodeKind::CData) continue;
-    const QString text = UnEscapeForXML(variable.GetText());
     const bool isData = variable.GetAttribute(IsData) == BooleanToString(true);
-    variables.insert_or_assign(variable.GetName(), isData ? TMarkedText::Data(text) : text);
+    variables.insert_or_assign(variable.GetName(), TKeptValue{UnEscapeForXML(variable.GetText()), isData});
   }
 }
 
@@ -95,24 +95,21 @@ void ReadOldFiles(const QString& fileName, TContent& content) try {
   // The project opens without it.
 }
 
-// A password that another computer has stored may be unreadable here. It is kept until there is a new one.
-QString EncryptPassword(TCryptoAlgorithm algorithm, const QString& value, const QString* stored) {
-  if (value.isEmpty() && stored && !TCryptoUtils::TryDecryptString(algorithm, *stored)) return *stored;
-  return TCryptoUtils::EncryptString(algorithm, value);
-}
-
 // As the file holds it. The format that a variable is shown in would lose some of them.
-TMarkedText GetValueToKeep(TCryptoAlgorithm algorithm, const IVariable& variable, const TMarkedText* stored) {
+TKeptValue GetValueToKeep(TCryptoAlgorithm algorithm, const IVariable& variable, const TKeptValue* stored) {
   const TMarkedText value = FormatValue(variable.GetVariableType(), {}, variable.GetAsVariant());
-  if (!variable.GetIsPassword()) return value;
-  return EncryptPassword(algorithm, value.GetText(), stored ? &stored->GetText() : nullptr);
+  const QString& text = value.GetText();
+  if (!variable.GetIsPassword()) return {text, value.HasData()};
+  // One that another computer has stored may be unreadable here. It is kept until there is a new one.
+  if (text.isEmpty() && stored && !TCryptoUtils::TryDecryptString(algorithm, stored->Text)) return *stored;
+  return {TCryptoUtils::EncryptString(algorithm, text), value.HasData()};
 }
 
-void RestoreValue(TCryptoAlgorithm algorithm, IVariable& variable, const TMarkedText& stored) try {
-  if (!variable.GetIsPassword()) return variable.SetAsVariant(stored);
-  const auto text = TCryptoUtils::TryDecryptString(algorithm, stored.GetText());
+void RestoreValue(TCryptoAlgorithm algorithm, IVariable& variable, const TKeptValue& stored) try {
+  const std::optional<QString> text =
+      variable.GetIsPassword() ? TCryptoUtils::TryDecryptString(algorithm, stored.Text) : stored.Text;
   if (!text) throw ECryptoError(u"The value of "_s + variable.GetName() + u" cannot be decrypted"_s);
-  variable.SetAsVariant(*text);
+  variable.SetAsVariant(stored.IsData ? TMarkedText::Data(*text) : *text);
 } catch (const EException& error) {
   ReportOmission({TOmission::TKind::Value, variable.GetName(), error.GetMessage()});
 }
@@ -137,12 +134,12 @@ void ApplyChanges(const TValueSections& from, const TValueSections& to, TValueSe
         stored.SetValue(section.Key, value.Name, value.Text);
 }
 
-void ApplyChanges(const TKQProjectInfo::TKnownContent& from, const TNameMap<TMarkedText>& to,
-                  TNameMap<TMarkedText>& stored) {
+void ApplyChanges(const TKQProjectInfo::TKnownContent& from, const TNameMap<TKeptValue>& to,
+                  TNameMap<TKeptValue>& stored) {
   for (const auto& [name, text] : from.Content.Variables)
     if (!FindName(to, name)) stored.erase(name);
   for (const auto& [name, text] : to) {
-    const TMarkedText* before = FindName(from.FirstValues, name);
+    const TKeptValue* before = FindName(from.FirstValues, name);
     if (!before) before = FindName(from.Content.Variables, name);
     const bool isUnchanged = before && *before == text;
     if (!isUnchanged || !FindName(stored, name)) stored.insert_or_assign(name, text);
@@ -167,13 +164,13 @@ TSecrets GetSecretsOfVariables(const TVariableNamespace& variables) {
   return secrets;
 }
 
-TNameMap<TMarkedText> GetPersistentValues(TCryptoAlgorithm algorithm, const TVariableNamespace& variables,
-                                          const TNameMap<TMarkedText>& stored) {
+TNameMap<TKeptValue> GetPersistentValues(TCryptoAlgorithm algorithm, const TVariableNamespace& variables,
+                                         const TNameMap<TKeptValue>& stored) {
   const TSecrets secrets = GetSecretsOfVariables(variables);
-  TNameMap<TMarkedText> values;
+  TNameMap<TKeptValue> values;
   for (const auto& variable : variables.Variables()) {
     const QString name = variable->GetName();
-    const TMarkedText* const before = FindName(stored, name);
+    const TKeptValue* const before = FindName(stored, name);
     const auto keep = [&] {
       if (before) values[name] = *before;
     };
@@ -183,8 +180,8 @@ TNameMap<TMarkedText> GetPersistentValues(TCryptoAlgorithm algorithm, const TVar
       continue;
     }
     if (!variable->GetIsPersistent() || !variable->CanConvertToString()) continue;
-    const TMarkedText value = GetValueToKeep(algorithm, *variable, before);
-    if (variable->GetIsPassword() || secrets.Mask(value.GetText()) == value.GetText()) {
+    const TKeptValue value = GetValueToKeep(algorithm, *variable, before);
+    if (variable->GetIsPassword() || secrets.Mask(value.Text) == value.Text) {
       values[name] = value;
     } else {
       keep();
@@ -232,11 +229,11 @@ class TContentWriter {
   }
 
   void WriteVariables(TXMLNode parent) {
-    const std::map<QString, TMarkedText> sorted(FContent.Variables.begin(), FContent.Variables.end());
-    for (const auto& [name, text] : sorted)
-      WriteValue(parent, name, [&](TXMLNode& value) {
-        value.SetCData(EscapeForXML(text.GetText(), true, false));
-        if (text.HasData()) value.SetAttribute(IsData, BooleanToString(true));
+    const std::map<QString, TKeptValue> sorted(FContent.Variables.begin(), FContent.Variables.end());
+    for (const auto& [name, kept] : sorted)
+      WriteValue(parent, name, [&kept = kept](TXMLNode& value) {
+        value.SetCData(EscapeForXML(kept.Text, true, false));
+        if (kept.IsData) value.SetAttribute(IsData, BooleanToString(true));
       });
   }
 
@@ -407,7 +404,7 @@ void TKQProjectInfo::UpdatePersistentVariables(TCryptoAlgorithm algorithm,
   const auto values = GetPersistentValues(algorithm, variables, GetVariables());
   const auto content = FContent.Lock();
   for (const auto& [name, value] : values) {
-    TMarkedText& stored = content->Variables[name];
+    TKeptValue& stored = content->Variables[name];
     content->IsModified = content->IsModified || stored != value;
     stored = value;
   }
@@ -415,11 +412,11 @@ void TKQProjectInfo::UpdatePersistentVariables(TCryptoAlgorithm algorithm,
 
 void TKQProjectInfo::LoadPersistentVariables(TCryptoAlgorithm algorithm, TVariableNamespace& variables) {
   const auto values = GetVariables();
-  TNameMap<TMarkedText> firstValues;
+  TNameMap<TKeptValue> firstValues;
   for (const auto& variable : variables.Variables()) {
     const bool isOwn = variable->GetVariableScope() == TVariableScope::vtProject && !variable->GetIsProxy();
     if (!isOwn || !variable->GetIsPersistent() || variable->GetIsMacro()) continue;
-    const TMarkedText* const value = FindName(values, variable->GetName());
+    const TKeptValue* const value = FindName(values, variable->GetName());
     if (value) RestoreValue(algorithm, *variable, *value);
     if (variable->CanConvertToString())
       firstValues[variable->GetName()] = GetValueToKeep(algorithm, *variable, value);
@@ -433,8 +430,8 @@ void TKQProjectInfo::ChangeCryptoAlgorithm(TCryptoAlgorithm from, TCryptoAlgorit
     for (auto& [name, value] : content.Variables) {
       const auto variable = variables.GetVariable(name);
       if (!variable || !variable->GetIsPassword()) continue;
-      if (const auto text = TCryptoUtils::TryDecryptString(from, value.GetText()))
-        value = TCryptoUtils::EncryptString(to, *text);
+      if (const auto text = TCryptoUtils::TryDecryptString(from, value.Text))
+        value.Text = TCryptoUtils::EncryptString(to, *text);
     }
   });
 }

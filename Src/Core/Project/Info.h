@@ -94,11 +94,17 @@ class TKQProjectInfo : public IKQProjectInfo {
   TProperties GetProperties() const { return FContent.Lock()->Properties; }
   void ApplyProjectProperties(const TProperties& properties);
 
+  // The value of a variable, as the file has it.
+  struct TKeptValue {
+    QString Text;         // that of a password is encrypted
+    bool IsData = false;  // all of it, once a part has come from outside
+    bool operator==(const TKeptValue&) const = default;
+  };
   // All of it.
   struct TContent {
     TStringList Watches, CollapsedNodes;
     TValueSections Actions, PropertySets;
-    TNameMap<TMarkedText> Variables;
+    TNameMap<TKeptValue> Variables;
     TProperties Properties;
     bool IsModified = false;
   };
@@ -106,13 +112,13 @@ class TKQProjectInfo : public IKQProjectInfo {
   struct TKnownContent {
     QString FileName;
     TContent Content;
-    TNameMap<TMarkedText> FirstValues;
+    TNameMap<TKeptValue> FirstValues;
   };
 
  private:
   template <class F>
   void Change(F change);
-  TNameMap<TMarkedText> GetVariables() const { return FContent.Lock()->Variables; }
+  TNameMap<TKeptValue> GetVariables() const { return FContent.Lock()->Variables; }
 
   TGuarded<QString> FProject;  // its file
   TGuarded<TContent> FContent;
