@@ -9,6 +9,7 @@
 #include "Actions/Root.h"
 #include "Messaging/Channel.h"
 #include "Packages/UserActions/BaseUserAction.h"
+#include "Project/SideFile.h"
 #include "Serialization/OmissionRecord.h"
 #include "Serialization/ProjectFormats.h"
 #include "Serialization/Registry.h"
@@ -129,13 +130,17 @@ void TKQApplication::SetModified(bool modified) {
 
 void TKQApplication::LoadProject(const QString& fileName, TProjectLogMode logMode,
                                  const TDBProgressCallback& logProgress) {
+  const auto lastSaved = [&] {
+    return QFileInfo(ToHostPath(GetSideFileName(fileName, u".orpInf"_s))).lastModified();
+  };
+  const QDateTime known = lastSaved();
   ReadProjectFile(fileName);
   SetParentApplication(nullptr, false);
   OpenLog(logMode, logProgress);
-  if (!FLog) return;
-  // The log may have been waited for until another run had left new values.
+  // It may have waited for the end of another run, which has left new values.
+  if (lastSaved() == known) return;
   FProject->GetInfo().Load(false);
-  FProject->RestoreValues();
+  ApplySideFiles(*FProject);
 }
 
 void TKQApplication::LoadProject(const QString& fileName,
