@@ -121,6 +121,7 @@ TEST(Variable, ShowsItsValueByTheFormatString) {
   };
   QLocale::setDefault(QLocale::German);  // has no say in what other values are compared with
   for (const auto& c : cases) EXPECT_EQ(FormatValue(btString, c.Format, c.Value).GetText(), c.Expected);
+  EXPECT_TRUE(FormatValue(btString, u"<%s>"_s, TMarkedText::Data(u"50%"_s)).HasData());
   QLocale::setDefault(QLocale::system());
   for (const auto& format : {u"%"_s, u"%1:d"_s, u"%d%d"_s, u"%s"_s, u"%q"_s})
     EXPECT_THROW(FormatValue(btInteger, format, 5), EVariableFormatException) << format.toStdString();

@@ -152,7 +152,7 @@ TMarkedText FormatValue(TVariableType type, const QString& format, const TVarian
                                     : shown.rightJustified(placeholder.Width);
     }
   }
-  return text;
+  return value.HasData() ? TMarkedText::Data(text) : text;
 }
 
 static qint64 ToCount(const TVariant& value) {
