@@ -17,7 +17,7 @@ namespace Tarvo {
 
 void TKQAction::Describe(TClass<TKQAction, TSerializableObject>& c) {
   c.Property("ID", &TKQAction::GetObjectID, &TKQAction::SetObjectID)
-      .Help("The name by which others refer to the action");
+      .Help("The name by which others refer to the action. No other action may have it");
   c.Property("ActionTypeID", &TKQAction::FActionTypeID, &TKQAction::SetActionTypeID).NotShown();
   c.Property("Description", &TKQAction::GetDescription, &TKQAction::SetDescription)
       .Stored(&TKQAction::IsDescriptionStored)

@@ -69,9 +69,10 @@ void TFileDependencyAction::SetObjectID(const QString& id) {
 void TFileDependencyAction::Loaded() {
   TKQAction::Loaded();
   if (FHasGivenID || FMatchMode != TDateMatchMode::dmLastRun) return;
-  ReportOmission({TOmission::TKind::Value, u"ID"_s,
-                  Format(u"\"%s\" needs an id to find its last run again. Any word will do: id = sources",
-                         GetDescription())});
+  ReportOmission(
+      {TOmission::TKind::Value, u"ID"_s,
+       Format(u"\"%s\" needs an id of its own to find its last run again. Any word will do: id = sources",
+              GetDescription())});
 }
 
 // Older projects have only the local time, as a number in the form of some locale. A run in the future was
