@@ -7,6 +7,7 @@
 
 #include "Project/Interfaces.h"
 #include "ProjectObjects/FileSets/FileFinder.h"
+#include "Serialization/ObjectReader.h"
 #include "Utils/Files/Files.h"
 #include "Utils/Objects/ClassTable.h"
 #include "Utils/Path.h"
@@ -69,10 +70,10 @@ void TFileDependencyAction::SetObjectID(const QString& id) {
 void TFileDependencyAction::Loaded() {
   TKQAction::Loaded();
   if (FHasGivenID || FMatchMode != TDateMatchMode::dmLastRun) return;
-  ReportOmission(
-      {TOmission::TKind::Value, u"ID"_s,
-       Format(u"\"%s\" needs an id of its own to find its last run again. Any word will do: id = sources",
-              GetDescription())});
+  ReportWhileReading(
+      u"ID"_s,
+      Format(u"\"%s\" needs an id of its own to find its last run again. Any word will do: id = sources",
+             GetDescription()));
 }
 
 // Older projects have only the local time, as a number in the form of some locale. A run in the future was
