@@ -249,6 +249,8 @@ TEST_F(IncludeProject, GivesValuesAndTakesThemBack) {
   EXPECT_THAT(log, Contains(u"  Success: Out variable [Y] was set to [50% $(off)!]."_s));
   EXPECT_EQ(log.back(), u"The run has succeeded."_s);
   for (const QString& line : log) EXPECT_FALSE(line.contains(u"hunter2"_s)) << line.toStdString();
+  for (const QString& line : RunActions({}, Include({Apart}, Parameter(u"PW"_s, u"hunter%2"_s))))
+    EXPECT_FALSE(line.contains(u"hunter"_s)) << line.toStdString();
 }
 
 TEST_F(IncludeProject, SharesVariablesOrDoesNot) {

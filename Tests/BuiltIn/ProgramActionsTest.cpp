@@ -247,6 +247,13 @@ TEST(ProgramActions, ShowNoPasswordThatCannotBeExpanded) {
                                             {u"forcetype"_s, u"ftPassword"_s},
                                             {u"doexpandexpression"_s, u"false"_s}}) +
           shell(u"echo %V%"_s) +
+          ToText(u"action.variable.append"_s,
+                 {{u"variablename"_s, u"P"_s}, {u"newvalue"_s, u"Tr0ub%"_s}, goesOn}) +
+          ToText(u"action.variable.define"_s, {{u"kqvariable"_s, u"D"_s},
+                                               {u"defaultvalue"_s, u"Tr0ub%"_s},
+                                               {u"basictype"_s, u"btPassword"_s},
+                                               {u"expandexpressionbeforesetting"_s, u"true"_s},
+                                               goesOn}) +
           shell(u"true"_s, {{u"impersonateuser"_s, u"true"_s},
                             {u"impersonateusername"_s, u"nobody"_s},
                             {u"impersonatetoken"_s, encrypted(u"hw7{}+5kdm8 "_s)},

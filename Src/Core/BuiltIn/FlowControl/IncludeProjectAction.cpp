@@ -2,6 +2,7 @@
 
 #include <QScopeGuard>
 
+#include "Actions/Secrets.h"
 #include "BuiltIn/FlowControl/IncludedProject.h"
 #include "Serialization/OmissionRecord.h"
 #include "Stepping/DependencyRunner.h"
@@ -161,11 +162,12 @@ bool TIncludeProjectAction::ExpandValues(const TIncludedProject& project, TTarge
     try {
       const auto value = New<TTargetParamValue>();
       value->SetVariableName(ExpandExpression(name, true));
-      value->SetValue(ExpandMarked(param->GetValue(), true));
+      const bool isSecret =
+          project.GetVariables().GetVariableType(value->GetVariableName()) == TVariableType::btPassword;
+      value->SetValue(isSecret ? ExpandSecret(*this, u"Value"_s, param->GetValue())
+                               : ExpandMarked(param->GetValue(), true));
       value->SetOutVariableName(param->GetOutVariableName());
       values.Add(value);
-      if (project.GetVariables().GetVariableType(value->GetVariableName()) == TVariableType::btPassword)
-        AddSecret(value->GetValue());
       if (FLogParameters) LogInfo(Format(u"[%s] set to [%s]", value->GetVariableName(), value->GetValue()));
     } catch (const std::exception&) {
       LogError(Format(u"Error expanding variables in Parameter :%s : %s", name, CurrentExceptionMessage()));

@@ -1,5 +1,6 @@
 #include "BuiltIn/Variables/AppendToVariableAction.h"
 
+#include "Actions/Secrets.h"
 #include "Actions/ValidationErrors.h"
 #include "Utils/Objects/ClassTable.h"
 #include "Variables/Namespace.h"
@@ -60,7 +61,9 @@ bool TAppendToVariableAction::Execute() {
     constexpr QStringView separators[] = {u"", u"\r\n", u"\t"};
     if (FVariableName.isEmpty()) throw EException(u"No Variable specified"_s);
     CheckVariable(FVariableName);
-    const TMarkedText text = FExpandVariables ? ExpandMarked(FNewValue, true) : FNewValue;
+    const TMarkedText text = !FExpandVariables ? FNewValue
+                             : IsSecret()      ? ExpandSecret(*this, u"Text to Append"_s, FNewValue)
+                                               : ExpandMarked(FNewValue, true);
     GetVariableNameSpace()->AppendToVariable(FVariableName, separators[size_t(FSeparator)].toString(), text);
     LogSuccess(u"Value appended to variable : "_s + FVariableName);
   });
