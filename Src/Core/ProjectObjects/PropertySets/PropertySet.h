@@ -29,10 +29,10 @@ class TKQPropertySetObject : public TProjectObject {
   QString GetPropertyAsString(const QString& name, bool raise) const override;
   // A name that does not exist changes nothing. A text that does not convert raises EConvertError.
   virtual void SetPropertyAsString(const QString& name, const QString& value, bool raise);
-  // Also answers the type, as people call it.
   // A value as files and the registry hold it: a secret is encrypted. An older one may be there as it is.
   virtual QString ToStoredText(const QString& /*name*/, const QString& value) const { return value; }
   virtual QString FromStoredText(const QString& /*name*/, const QString& text) const { return text; }
+  // Also answers the type, as people call it.
   virtual bool CanAcceptValue(const QString& name, const QString& value, QString& typeName) const;
 
   virtual QString ToString() const;                                             // the set as one text
