@@ -2,6 +2,7 @@
 #include <QDir>
 #include <QTemporaryDir>
 
+#include "ProjectObjects/PropertySets/PropertySetTypes.h"
 #include "RunActions.h"
 #include "Support.h"
 #include "Utils/Files/IniFileInPlace.h"
@@ -119,6 +120,29 @@ TEST(Objects, MayBeMissingInTheDescriptionOfWhatFails) {
                                 ActionText(u"action.raise"_s, {u"description = %KQTriggerFiles.File%"_s})) +
                          ActionText(u"action.catch"_s) + ActionText(u"action.end"_s));
   EXPECT_THAT(log, Contains(u"The run has succeeded."_s));
+}
+
+// Neither where it cannot be expanded, nor where a long value is cut.
+TEST(PropertySets, ShowNoSecret) {
+  const auto account = std::make_shared<TKQUserPropertySetDef>();
+  account->Name = u"Account"_s;
+  account->Properties.Add(u"Password"_s).Encrypted = true;
+  PropertySetTypeRegistry().RegisterUserPropertySetType(account);
+  const QString define =
+      ActionText(u"action.propertyset.define"_s, {u"propertysetname = A"_s},
+                 ActionText(account->GetSerializeName(), {u"custompropertysettypename = Account"_s}));
+  const QString secret = u"Set91 and more"_s;
+  const auto log = RunActions(
+      {{.Name = u"P"_s, .Type = TVariableType::btPassword, .DefaultValue = secret}},
+      define +
+          ActionText(u"action.group"_s, {u"logactionproperties = true"_s,
+                                         Quoted(u"actioncomment"_s, QString(40, u'x') + secret)}) +
+          ActionText(
+              u"action.propertyset.setvalues"_s,
+              {u"propertysetname = A"_s, u"valuestoset = \"Password=True\""_s, u"setvaluesto = Set91%ff"_s}));
+  EXPECT_THAT(log, Contains(u"  Information: ActionComment = "_s + QString(40, u'x') + u"*****"_s));
+  for (const QString& line : log) EXPECT_FALSE(line.contains(u"Set91")) << line.toStdString();
+  EXPECT_EQ(log.back(), u"The run has failed."_s);
 }
 
 class Storage : public testing::Test {
