@@ -22,6 +22,7 @@
 #include "Pages/Dialogs.h"
 #include "Utils/Exceptions.h"
 #include "Utils/ForHosts/MiniReg.h"
+#include "Utils/Path.h"
 
 namespace Tarvo {
 
@@ -83,6 +84,10 @@ TFrmFileSelections::TFrmFileSelections(const TFileSelectionList& selections, QWi
   FBrowser->SetOnFolder([this] { ShowFolder(); });
   FBrowser->SetOnFiles([this] { ShowFile(); });
   Connect(FView, &QTreeWidget::itemSelectionChanged, [this] { ShowSelection(); });
+  Connect(FPath, &QLineEdit::textEdited, [this](const QString& path) {
+    const QFileInfo file(ToHostPath(path));
+    SetIsFolder(file.exists() ? file.isDir() : FLoaded.IsFolder);
+  });
   for (const QLineEdit* const field : {FPath, FFileSpec, FDestination})
     Connect(field, &QLineEdit::textChanged, [this] { UpdateButtons(); });
   for (const QCheckBox* const box : {FRecurse, FRegExpr})
@@ -228,18 +233,23 @@ void TFrmFileSelections::SetFields(const TFileSelection& selection) {
   FDestination->setText(selection.Destination);
   FRecurse->setChecked(selection.Recurse);
   FRegExpr->setChecked(selection.IsRegExpr);
-  for (QWidget* const widget : {static_cast<QWidget*>(FFileSpec), static_cast<QWidget*>(FFileSpecLabel),
-                                static_cast<QWidget*>(FRecurse), static_cast<QWidget*>(FRegExpr)})
-    widget->setEnabled(selection.IsFolder);
+  SetIsFolder(selection.IsFolder);
   UpdateButtons();
 }
 
+void TFrmFileSelections::SetIsFolder(bool isFolder) {
+  for (QWidget* const widget : {static_cast<QWidget*>(FFileSpec), static_cast<QWidget*>(FFileSpecLabel),
+                                static_cast<QWidget*>(FRecurse), static_cast<QWidget*>(FRegExpr)})
+    widget->setEnabled(isFolder);
+}
+
 TFileSelection TFrmFileSelections::GetFields() const {
+  const bool isFolder = FFileSpec->isEnabled();
   return {.Path = FPath->text(),
-          .IsFolder = FFileSpec->isEnabled(),
-          .Recurse = FRecurse->isChecked(),
-          .RegExprPattern = FFileSpec->text(),
-          .IsRegExpr = FRegExpr->isChecked(),
+          .IsFolder = isFolder,
+          .Recurse = isFolder && FRecurse->isChecked(),
+          .RegExprPattern = isFolder ? FFileSpec->text() : QString(),
+          .IsRegExpr = isFolder && FRegExpr->isChecked(),
           .Destination = FDestination->text()};
 }
 

@@ -43,6 +43,7 @@ class TFrmFileSelections : public QDialog {
   void ShowFile();
   void ShowSelection();
   void SetFields(const TFileSelection& selection);
+  void SetIsFolder(bool isFolder);
   TFileSelection GetFields() const;
   QString GetFieldsAsSelection() const;
   void CheckDestination();

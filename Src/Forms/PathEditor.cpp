@@ -118,9 +118,13 @@ QString TKQPathEdit::GetPath() const {
   return path;
 }
 
+bool TKQPathEdit::IsListed() const {
+  const TStringList items = GetItems();
+  return std::ranges::any_of(items, [this](const QString& item) { return SamePath(item, FItem->text()); });
+}
+
 void TKQPathEdit::Add() {
-  for (const QString& item : GetItems())
-    if (SamePath(item, FItem->text())) throw EException(u"You can't add duplicate items"_s);
+  if (IsListed()) throw EException(u"You can't add duplicate items"_s);
   FList->addItem(FItem->text());
   FItem->clear();
 }
@@ -146,7 +150,16 @@ void TKQPathEdit::Browse() {
   const auto chosen = FKind.Options == TKQPathEditOptions::poSelectDir
                           ? TUIFunctions::BrowseForDirectory(FExpander, FItem->text(), u"Select Directory"_s)
                           : TUIFunctions::BrowseForFile(FExpander, FItem->text(), {.Filter = FKind.FileSpec});
-  if (chosen) FItem->setText(*chosen);
+  if (!chosen) return;
+  FItem->setText(*chosen);
+  FItem->setModified(true);
+}
+
+// What the user has entered last counts without "Add" as well; what an item has brought into the field does
+// not.
+void TKQPathEdit::accept() {
+  if (FItem->isModified() && !FItem->text().isEmpty() && !IsListed()) Add();
+  QDialog::accept();
 }
 
 }  // namespace Tarvo

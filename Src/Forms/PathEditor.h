@@ -17,11 +17,13 @@ class TKQPathEdit : public QDialog {
   TKQPathEdit(const IStringExpand* expander, const QString& path, const TPathList& list, QWidget* parent);
 
   QString GetPath() const;
+  void accept() override;
 
  private:
   QPushButton* AddButton(const QString& caption, void (TKQPathEdit::*press)());
   void UpdateButtons();
   TStringList GetItems() const;
+  bool IsListed() const;  // what is in the field
   void Add();
   void Replace();
   void Delete();

@@ -83,6 +83,16 @@ TEST_F(FileSelectionsForm, AddsFilesAndFolders) {
                                       u"\"FILE\",\"2.93 KiB\",\"~/readme\",\"\",\"NO\",\"\\\",\"NO\""_s));
 }
 
+TEST_F(FileSelectionsForm, SeesWhatATypedPathIs) {
+  Open();
+  for (const QString& name : {u"readme"_s, u"data"_s}) {
+    Type('f', Folder.filePath(name));
+    Press(u"Add"_s);
+  }
+  EXPECT_THAT(GetLines(), ElementsAre(u"\"FILE\",\"\",\"~/readme\",\"\",\"NO\",\"\\\",\"NO\""_s,
+                                      u"\"FOLDER\",\"\",\"~/data\",\"*.*\",\"NO\",\"\\\",\"NO\""_s));
+}
+
 TEST_F(FileSelectionsForm, AddsEveryFileOfAFolder) {
   Open();
   SelectFile(Qt::Key_Home);

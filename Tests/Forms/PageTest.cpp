@@ -71,10 +71,12 @@ TEST_F(Page, LeadsToFieldsByTheKeysOfTheirLabels) {
 }
 
 TEST_F(Page, KeepsANameInSightThatIsNotOffered) {
-  Action->FileSet = u"Gone"_s;
+  Action->FileSet = u"The files that only the other machine has"_s;
   Open();
-  EXPECT_EQ(Get<QComboBox>(u"FileSet"_s).currentIndex(), -1);
-  EXPECT_EQ(Get<QComboBox>(u"FileSet"_s).placeholderText(), u"Gone"_s);
+  const auto& box = Get<QComboBox>(u"FileSet"_s);
+  EXPECT_EQ(box.currentIndex(), -1);
+  EXPECT_EQ(box.placeholderText(), Action->FileSet);
+  EXPECT_GT(box.sizeHint().width(), box.fontMetrics().horizontalAdvance(Action->FileSet) + 10);  // the arrow
 }
 
 TEST_F(Page, ScrollsWithoutChangingWhatIsUnderTheMouse) {

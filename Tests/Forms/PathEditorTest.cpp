@@ -71,6 +71,22 @@ TEST_F(PathEditor, RefusesWhatIsThereAlready) {
   EXPECT_EQ(Editor->GetPath(), u"C:\\Lib;/x/Lib;/x/lib"_s);
 }
 
+TEST_F(PathEditor, TakesWhatWasTypedLast) {
+  Open(u"a;b"_s);
+  Type(u"c"_s);
+  Editor->accept();
+  EXPECT_EQ(Editor->GetPath(), u"a;b;c"_s);
+  Open(u"a;b"_s);
+  Type(u"b"_s);
+  Editor->accept();
+  EXPECT_EQ(Editor->GetPath(), u"a;b"_s);
+  Open(u"a"_s);
+  Select(0);
+  Press(u"Delete"_s);  // which leaves its text in the field
+  Editor->accept();
+  EXPECT_EQ(Editor->GetPath(), u""_s);
+}
+
 TEST_F(PathEditor, BrowsesForWhatTheListHolds) {
   Open({});
   Dialogs.Folders = {u"/lib"_s};

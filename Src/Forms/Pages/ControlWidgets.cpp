@@ -220,7 +220,8 @@ TControlWidgets MakeDropDown(TPropertyPage& page, const TPageControl& control) {
   box->setEditable(isEditable);
   box->setInsertPolicy(QComboBox::NoInsert);
   if (isEditable) box->setCompleter(nullptr);  // what is typed counts, not what it could become
-  box->setMinimumContentsLength(12);
+  constexpr int MinimumLength = 12;
+  box->setMinimumContentsLength(MinimumLength);
   box->setSizeAdjustPolicy(QComboBox::AdjustToContents);
   if (isEditable) {
     Connect(box, &QComboBox::editTextChanged, [&](const QString& text) { page.Change(control, text); });
@@ -243,7 +244,12 @@ TControlWidgets MakeDropDown(TPropertyPage& page, const TPageControl& control) {
             }
             box->setCurrentIndex(FindChoice(choices, value));
             // A stored name that is not offered any more stays in sight.
-            if (value.GetKind() == TVariant::TKind::Text) box->setPlaceholderText(value.ToText());
+            if (value.GetKind() != TVariant::TKind::Text) return;
+            const QFontMetrics metrics = box->fontMetrics();
+            const QString name = value.ToText();
+            box->setPlaceholderText(name);
+            box->setMinimumContentsLength(std::max(
+                MinimumLength, metrics.horizontalAdvance(name) / metrics.horizontalAdvance(u'X') + 1));
           }};
 }
 
