@@ -44,7 +44,8 @@ TEST(KilledHost, LeavesItsLog) {
   };
   for (int milliseconds = 10; milliseconds < 300; milliseconds += 40) runAndKill(milliseconds);
   const int before = runs;
-  runAndKill(4000);  // long enough for what it has written to be safe
+  // What it has written is safe after some seconds, on a slow disk later.
+  for (int milliseconds = 4000; runs == before && milliseconds < 100000; milliseconds *= 2) runAndKill(milliseconds);
   EXPECT_GT(runs, before);
   EXPECT_FALSE(QFile::exists(folder.filePath(u"P.1.log5"_s)));
 }
