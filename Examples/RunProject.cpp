@@ -93,9 +93,14 @@ sigset_t Interruptions() {
 }
 
 // While no run goes on, a signal ends this program.
-void CommandRun(void (TProjectRunner::*command)(), int signal) {
-  const auto current = CurrentRunner.Lock();
-  if (!*current) std::_Exit(128 + signal);
+int WaitForSignal(const sigset_t& signals) {
+  int signal = 0;
+  sigwait(&signals, &signal);
+  if (!CurrentRunner.Get()) std::_Exit(128 + signal);
+  return signal;
+}
+
+void CommandRun(void (TProjectRunner::*command)()) {
   TMainThread::Queue([command] {
     if (TProjectRunner* const runner = CurrentRunner.Get()) (runner->*command)();
   });
@@ -108,18 +113,14 @@ void EndWhenInterrupted() {
   const sigset_t signals = Interruptions();
   pthread_sigmask(SIG_BLOCK, &signals, nullptr);  // also for all threads that follow
   std::thread([signals] {
-    int signal = 0;
-    sigwait(&signals, &signal);
-    CommandRun(&TProjectRunner::Stop, signal);
-    if (signal == SIGINT) sigwait(&signals, &signal);
+    int signal = WaitForSignal(signals);
+    CommandRun(&TProjectRunner::Stop);
+    if (signal == SIGINT) WaitForSignal(signals);
     Output.StopWaiting();
-    CommandRun(&TProjectRunner::TerminateAction, signal);
-    // An action that is just beginning has not heard it.
+    // Again and again, since an action that is just beginning does not hear it.
     const timespec pause = {.tv_sec = 0, .tv_nsec = 500'000'000};
-    while ((signal = sigtimedwait(&signals, nullptr, &pause)) < 0)
-      TMainThread::Queue([] {
-        if (TProjectRunner* const runner = CurrentRunner.Get()) runner->TerminateAction();
-      });
+    do CommandRun(&TProjectRunner::TerminateAction);
+    while ((signal = sigtimedwait(&signals, nullptr, &pause)) < 0);
     std::_Exit(128 + signal);
   }).detach();
 }
