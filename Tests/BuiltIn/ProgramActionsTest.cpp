@@ -157,7 +157,10 @@ TEST(ProgramActions, GetTheNamesOfFilesAsTheyAre) {
       ToText(u"action.forloop"_s,
              {{u"kqvariable"_s, u"I"_s}, {u"fromvalue"_s, u"0"_s}, {u"tovalue"_s, u"2"_s}},
              set(u"FILE"_s, u"%FILES.File(%I%)%"_s) + set(u"COPY"_s, u"%FILE%"_s) +
-                 ToText(u"action.stack-queue.push"_s, {{queue, u"Q"_s}, {u"item"_s, u"%COPY%"_s}}) +
+                 ToText(u"action.variable.define"_s, {{u"kqvariable"_s, u"DEFINED"_s},
+                                                      {u"defaultvalue"_s, u"%COPY%"_s},
+                                                      {u"expandexpressionbeforesetting"_s, u"true"_s}}) +
+                 ToText(u"action.stack-queue.push"_s, {{queue, u"Q"_s}, {u"item"_s, u"%DEFINED%"_s}}) +
                  ToText(u"action.stack-queue.pop"_s, {{queue, u"Q"_s}, {u"savetovariable"_s, u"POPPED"_s}}) +
                  ToText(u"action.target.execute"_s, {{u"actionlistid"_s, u"Show"_s}},
                         ActionText(u"target.argvalues"_s, {}, value)) +

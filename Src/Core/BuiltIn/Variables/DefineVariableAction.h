@@ -20,9 +20,9 @@ class TKQDefineVariableAction : public TKQAction {
 
  private:
   bool IsSecret() const;
-  void AddVariableToProject(const QString& name, const QString& defaultValue);
-  void AddVariable(TVariableNamespace& variables, const QString& name, const QString& defaultValue);
-  void SetDefaultValue(TVariableNamespace& variables, IVariable& variable, const QString& defaultValue);
+  void AddVariableToProject(const QString& name, const TMarkedText& defaultValue);
+  void AddVariable(TVariableNamespace& variables, const QString& name, const TMarkedText& defaultValue);
+  void SetDefaultValue(TVariableNamespace& variables, IVariable& variable, const TMarkedText& defaultValue);
   void SetOptions(IVariable& variable);
 
   QString FKQVariable, FDefaultValue, FFormatString;
