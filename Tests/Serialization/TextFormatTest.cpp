@@ -213,6 +213,8 @@ TEST_F(TextFormat, ShowsWhereErrorsAre) {
       {u"project\r\nbegin\r\nend end"_s, 3, 5, u"Expected CRLF but got \"end\"."_s},
       {u"project\r\nbegin\r\nend\r\n\t\r\nend"_s, 5, 1,
        u"Expected nothing behind the project but got \"end\"."_s},
+      {u"project\r\nbegin\r\n  test.item\r\n  begin\r\n  end\r\n  end\r\nend"_s, 7, 1,
+       u"Expected nothing behind the project but got \"end\". In line 6, there seems to be an end too many."_s},
       {u"project\r\nbegin\r\nname = \"a\r\nname = \"b\"\r\nend"_s, 3, 8,
        u"Expected a closing quotation mark."_s},
       {u"project\r\nbegin\r\nname = \"a\" +\r\n \"b\\\"\r\nend"_s, 4, 2,

@@ -45,7 +45,7 @@ QStringView WithoutLastIndentation(QStringView script) {
 void TDSLParser::DoParse(TResult& result) {
   FDepth = FUnknownDepth = 0;
   FIsCutOff = false;
-  FNameLine = FValueLine = 0;
+  FNameLine = FValueLine = FExtraEndLine = 0;
   FWithoutEnd.reset();
   FValues = nullptr;
   AdvanceToNext();
@@ -100,8 +100,9 @@ bool TDSLParser::MatchMembers(const TObjectPtr& object, const TMember& self) {
     Skip(BlanksAndLineEnds);
     if (!ExpectOrReport({tkText, tkEnd}, ExpectedEnd)) return false;
     if (Expect(tkEnd)) {
-      const bool isOfOuter = CurrentToken().GetStartPosition().Character < self.Place.Character;
-      if (isOfOuter && !FWithoutEnd) FWithoutEnd = self;
+      const TTextPosition place = CurrentToken().GetStartPosition();
+      if (place.Character < self.Place.Character && !FWithoutEnd) FWithoutEnd = self;
+      if (place.Character > self.Place.Character && FExtraEndLine == 0) FExtraEndLine = place.Line;
       return MatchObjectEnd();
     }
     if (!MatchProperty(object)) return false;
@@ -284,6 +285,8 @@ QString TDSLParser::GetErrorString(TDSLParserErrorType type, const QString& got,
                                       u"Could not load the project seralization class.",
                                       u"The objects are nested too deep."};
   const QString message = Format(messages[size_t(type)], got);
+  if (type == ExpectedEndOfText && FExtraEndLine > 0)
+    return message + Format(u" In line %d, there seems to be an end too many.", FExtraEndLine);
   const bool isOfName = type == ExpectedBegin || type == ExpectedEqualsOrGreaterThanOrLineEnd;
   if (!isOfName || FNameLine != FValueLine) return message;
   return message + Format(u" In line %d, more stands behind a value: texts with blanks need double quotes.",
