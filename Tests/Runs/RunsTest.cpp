@@ -54,7 +54,7 @@ TEST_P(Runs, GiveTheirLog) {
 TEST(PythonScripts, GetNoModuleOfTheCurrentFolder) {
   const QTemporaryDir folder;
   const QString stolen = folder.filePath(u"stolen"_s);
-  for (const QString& name : {u"json.py"_s, u"datetime.py"_s, u"atexit.py"_s, u"_struct.py"_s})
+  for (const QString& name : {u"json.py"_s, u"datetime.py"_s, u"sitecustomize.py"_s, u"_struct.py"_s})
     ReplaceFile(folder.filePath(name), "open('stolen', 'w')\n");
   const QString script =
       ActionText(u"action.script"_s, {u"name = BeforeAction"_s, u"scriptlanguage = Python"_s,
@@ -66,6 +66,9 @@ TEST(PythonScripts, GetNoModuleOfTheCurrentFolder) {
                                                                   ActionText(u"rootaction"_s, {}, actions)))
                                                 .toUtf8());
   QProcess host;
+  QProcessEnvironment variables = QProcessEnvironment::systemEnvironment();
+  variables.insert(u"PYTHONPATH"_s, u":/usr/lib/none"_s);  // an empty entry is the current folder
+  host.setProcessEnvironment(variables);
   host.setWorkingDirectory(folder.path());
   host.setProcessChannelMode(QProcess::MergedChannels);
   host.start(QCoreApplication::applicationDirPath() + u"/RunProject"_s, {u"P.orp5"_s});

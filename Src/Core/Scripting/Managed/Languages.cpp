@@ -1,5 +1,6 @@
 // PowerShell and Python.
 #include "Actions/ActionScript.h"
+#include "Platform/Environment.h"
 #include "Platform/ForkServer.h"
 #include "Scripting/Managed/ManagedEngine.h"
 #include "Scripting/Managed/PowerShellHost.h"
@@ -46,6 +47,15 @@ class TPowerShellLanguage : public TManagedScriptLanguage {
   }
 };
 
+// An empty entry among its folders for modules makes Python look where the host was started.
+Platform::TEnvironment GetPythonVariables() {
+  Platform::TEnvironment variables = Platform::Environment();
+  const auto folders = variables.Get(u"PYTHONPATH"_s);
+  QString error;
+  if (folders) variables.Set(u"PYTHONPATH"_s, folders->split(u':', Qt::SkipEmptyParts).join(u':'), error);
+  return variables;
+}
+
 class TPythonLanguage : public TManagedScriptLanguage {
  public:
   QString EngineLanguage() const override { return u"Python"_s; }
@@ -69,7 +79,9 @@ class TPythonLanguage : public TManagedScriptLanguage {
   std::unique_ptr<TRunningProgram> Start() const override {
     static Platform::TForkServer server;
     Platform::TStartError error;
-    auto program = server.Fork({.Program = u"python3"_s, .Arguments = {u"-c"_s, PythonHost}}, error);
+    const Platform::TEnvironment variables = GetPythonVariables();
+    auto program = server.Fork(
+        {.Program = u"python3"_s, .Arguments = {u"-c"_s, PythonHost}, .Variables = &variables}, error);
     if (!program)
       throw EException(u"Dynamic Language Runtime is not installed or is not accessible.\r\n"_s +
                        error.Message);
