@@ -30,7 +30,7 @@ TEnvironment::TEnvironment() {
   for (char** next = environ; next && *next; ++next) {
     const QByteArray entry(*next);
     const qsizetype end = entry.indexOf('=');
-    if (end > 0) FEntries.emplace(QString::fromLocal8Bit(entry.left(end)), entry);
+    if (end > 0) FEntries.emplace(QString::fromLocal8Bit(entry.left(end)), TEntry{entry});
   }
 }
 
@@ -57,7 +57,7 @@ TEnvironment::TEntries::const_iterator TEnvironment::Find(const QString& name) c
 std::optional<QString> TEnvironment::Get(const QString& name) const {
   const std::lock_guard lock(FMutex);
   const auto found = Find(name);
-  return found == FEntries.end() ? std::optional<QString>() : ValueOf(found->second);
+  return found == FEntries.end() ? std::optional<QString>() : ValueOf(found->second.Text);
 }
 
 bool TEnvironment::Set(const QString& name, const QString& value, QString& error) {
@@ -77,13 +77,17 @@ bool TEnvironment::SetAsSpelt(const QString& name, const QString& value, QString
   }
   FSpelt.insert(name);
   names.insert(name);
-  return std::ranges::all_of(names, [&](const QString& key) { return SetEntry(key, value, error); });
+  return std::ranges::all_of(names, [&](const QString& key) {
+    const bool isSet = SetEntry(key, value, error);
+    if (isSet) FEntries[key].IsOwn = true;
+    return isSet;
+  });
 }
 
 bool TEnvironment::SetEntry(const QString& key, const QString& value, QString& error) {
   // The bytes stay as they are, also where they are no text.
   const auto found = FEntries.find(key);
-  if (found != FEntries.end() && ValueOf(found->second) == value) return true;
+  if (found != FEntries.end() && ValueOf(found->second.Text) == value) return true;
   const QByteArray entry = key.toLocal8Bit() + '=' + value.toLocal8Bit();
 
   int code = 0;
@@ -93,8 +97,14 @@ bool TEnvironment::SetEntry(const QString& key, const QString& value, QString& e
     error = QString::fromStdString(std::generic_category().message(code));
     return false;
   }
-  FEntries.insert_or_assign(key, entry);
+  FEntries[key].Text = entry;
   return true;
+}
+
+void TEnvironment::SetAsOwn(const QString& name) {
+  const std::lock_guard lock(FMutex);
+  const auto found = Find(name);
+  if (found != FEntries.end()) FEntries[found->first].IsOwn = true;
 }
 
 void TEnvironment::Remove(const QString& name) {
@@ -113,7 +123,18 @@ std::vector<QByteArray> TEnvironment::GetEntries() const {
   const std::lock_guard lock(FMutex);
   std::vector<QByteArray> entries;
   entries.reserve(FEntries.size());
-  for (const auto& [name, entry] : FEntries) entries.push_back(entry);
+  for (const auto& [name, entry] : FEntries) entries.push_back(entry.Text);
+  return entries;
+}
+
+std::vector<QByteArray> TEnvironment::GetOwnEntries() const {
+  const TEntries first = TEnvironment().FEntries;
+  std::vector<QByteArray> entries;
+  for (const auto& [name, entry] : CopyEntries()) {
+    const auto found = first.find(name);
+    if (entry.IsOwn || found == first.end() || found->second.Text != entry.Text)
+      entries.push_back(entry.Text);
+  }
   return entries;
 }
 

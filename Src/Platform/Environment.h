@@ -25,17 +25,24 @@ class TEnvironment {
   // For a program, which tells names apart by letter case. So the variable gets its name as it is spelt here,
   // and others that it was copied with get the value, too. An empty value removes those that are there.
   bool SetAsSpelt(const QString& name, const QString& value, QString& error);
+  // The variable counts as set here, even if the process began with the same value.
+  void SetAsOwn(const QString& name);
   void Remove(const QString& name);
   void Clear();
 
   // NAME=VALUE, in the bytes in which programs get them.
   std::vector<QByteArray> GetEntries() const;
+  std::vector<QByteArray> GetOwnEntries() const;  // without what is as the process began with it
 
  private:
+  struct TEntry {
+    QByteArray Text;
+    bool IsOwn = false;
+  };
   struct TNameOrder {
     bool operator()(const QString& left, const QString& right) const;
   };
-  using TEntries = std::map<QString, QByteArray, TNameOrder>;
+  using TEntries = std::map<QString, TEntry, TNameOrder>;
 
   TEntries CopyEntries() const;
   TEntries::const_iterator Find(const QString& name) const;

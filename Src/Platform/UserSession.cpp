@@ -1,6 +1,5 @@
 #include "Platform/UserSession.h"
 
-#include <algorithm>
 #include <cerrno>
 #include <system_error>
 
@@ -66,12 +65,10 @@ TEnvironment GetVariablesForLogin(const TEnvironment& all) {
 
 // What the project has set, for the shell, which passes on only what it has names for.
 QByteArray GetOwnVariables(const TEnvironment& all) {
-  const std::vector<QByteArray> ofHost = TEnvironment().GetEntries();
   static const QRegularExpression known(u"^[A-Za-z_][A-Za-z_0-9]*="_s);
   QByteArray script;
-  for (QByteArray& variable : all.GetEntries())
-    if (std::ranges::find(ofHost, variable) == ofHost.end() &&
-        known.match(QString::fromLatin1(variable)).hasMatch())
+  for (QByteArray& variable : all.GetOwnEntries())
+    if (known.match(QString::fromLatin1(variable)).hasMatch())
       script += "export '" + variable.replace("'", "'\\''") + "'\n";
   return script;
 }

@@ -52,9 +52,9 @@ class TOtherUser : public testing::Test {
   const QTemporaryDir FFolder;
 };
 
-TEST_F(TOtherUser, CanBeChosenByRoot) { RunHost(u"env TOKEN=ofhost SHARED=host"_s); }
+TEST_F(TOtherUser, CanBeChosenByRoot) { RunHost(u"env TOKEN=ofhost SHARED=host SAME=same"_s); }
 TEST_F(TOtherUser, CanBeChosenByAnybody) {
-  RunHost(u"env TOKEN=ofhost SHARED=host setpriv --reuid=65534 --regid=65534 --clear-groups"_s);
+  RunHost(u"env TOKEN=ofhost SHARED=host SAME=same setpriv --reuid=65534 --regid=65534 --clear-groups"_s);
 }
 
 // Not counting those that have ended and whose exit code nobody has collected.
@@ -103,14 +103,15 @@ TEST(OtherUser, DISABLED_GivesItsVariablesAndPriorityInHost) {
   process.GetEnvironmentVariables() = {u"HOME=it's\nhere"_s, u"TMPDIR=there"_s};
   const auto variables = New<TVariableNamespace>();
   variables->AddVariable({.Name = u"SHARED"_s, .DefaultValue = u"project"_s, .MakeEnv = true});
+  variables->AddVariable({.Name = u"SAME"_s, .DefaultValue = u"same"_s, .MakeEnv = true});
   process.SetThreadPriority(TKQExecuteThreadPriority::tpBelowNormal);
   // It also waits for all of its children, of which it has none.
   process.SetExecutable(u"perl"_s);
   process.SetParams(
-      u"-e \"1 while wait() != -1; print qq($ENV{HOME} $ENV{TMPDIR} $ENV{USER} <$ENV{TOKEN}> $ENV{SHARED} ), getpriority(0, 0)\""_s);
+      u"-e \"1 while wait() != -1; print qq($ENV{HOME} $ENV{TMPDIR} $ENV{USER} <$ENV{TOKEN}> $ENV{SHARED} $ENV{SAME} ), getpriority(0, 0)\""_s);
   TStringList output;
   EXPECT_EQ(process.ExecuteToStrings(output), 0);
-  EXPECT_THAT(output, ElementsAre(u"it's"_s, u"here there tester <> project 5"_s));
+  EXPECT_THAT(output, ElementsAre(u"it's"_s, u"here there tester <> project same 5"_s));
 }
 
 TEST(OtherUser, DISABLED_StartsNothingWithoutTheRightPasswordInHost) {

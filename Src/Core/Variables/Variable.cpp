@@ -89,18 +89,23 @@ TVariant TypeEnvironmentText(const TMarkedText& text) {
 
 // A variable without a text has none in the environment, unless it stands there empty already. False when
 // there is no room for the text.
-bool WriteEnvironment(const QString& name, const TVariant& value, QString& error) {
+bool WriteEnvironment(const TCustomVariable& variable, const QString& name, const TVariant& value,
+                      QString& error) {
   const QString text = FormatValue(TVariableType::btVariant, {}, value).GetText();
   Platform::TEnvironment& environment = Platform::Environment();
-  if (!text.isEmpty()) return environment.Set(name, text, error);
-  if (environment.Get(name) != text) environment.Remove(name);
+  if (text.isEmpty()) {
+    if (environment.Get(name) != text) environment.Remove(name);
+    return true;
+  }
+  if (!environment.Set(name, text, error)) return false;
+  if (variable.GetMakeEnv()) environment.SetAsOwn(name);
   return true;
 }
 
 // What a run begins with does not keep it from running: programs then do not get the variable.
-bool ExportAsFarAsItFits(const QString& name, const TVariant& value) {
+bool ExportAsFarAsItFits(const TCustomVariable& variable, const QString& name, const TVariant& value) {
   QString error;
-  const bool fits = WriteEnvironment(name, value, error);
+  const bool fits = WriteEnvironment(variable, name, value, error);
   if (!fits) Platform::Environment().Remove(name);
   return fits;
 }
@@ -169,7 +174,7 @@ TVariant TCustomVariable::Convert(TVariableType type, const TVariant& value, con
 
 void TCustomVariable::Store(TState& state, TVariant& value) const {
   QString error;
-  if (IsInEnvironment() && !WriteEnvironment(state.Name, value, error))
+  if (IsInEnvironment() && !WriteEnvironment(*this, state.Name, value, error))
     throw EException(
         Format(u"Unable to set environment variable %s\r\n%s\r\n"
                "NOTE : This may indicate that the value is too large to fit in an eviroment "
@@ -206,7 +211,7 @@ bool TCustomVariable::Change(const std::function<TVariant(const TVariant& value)
 void TCustomVariable::Reset(const TVariableExpanderFunc& expand) {
   TVariant value = ComputeDefault(expand);
   const auto state = FState.Lock();
-  state->IsLeftOut = IsInEnvironment() && !ExportAsFarAsItFits(state->Name, value);
+  state->IsLeftOut = IsInEnvironment() && !ExportAsFarAsItFits(*this, state->Name, value);
   std::swap(state->Value, value);
   if (FHoldsSecret.exchange(false)) TVariableNamespace::NoteChangedKind();
   if (GetIsPassword()) TVariableNamespace::NoteChangedPassword();
@@ -243,7 +248,7 @@ TVariant TCustomVariable::ComputeDefault(const TVariableExpanderFunc& expand) co
 }
 
 void TCustomVariable::ExportToEnvironment(const TVariant& value) const {
-  if (IsInEnvironment()) ExportAsFarAsItFits(GetName(), value);
+  if (IsInEnvironment()) ExportAsFarAsItFits(*this, GetName(), value);
 }
 
 void TCustomVariable::SetVariableType(TVariableType type) {
