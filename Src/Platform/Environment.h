@@ -12,8 +12,9 @@
 
 namespace Tarvo::Platform {
 
-// Begins as a copy of the process's own environment, which no thread can change safely while others run. A
-// name means the variable of exactly that name, or else one that differs only in letter case.
+// Begins as a copy of the process's own environment, which no thread can change safely while others run, and
+// always has a PATH. A name means the variable of exactly that name, or else one that differs only in letter
+// case.
 class TEnvironment {
  public:
   TEnvironment();

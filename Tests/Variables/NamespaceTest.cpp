@@ -293,6 +293,14 @@ TEST(Environment, KeepsNamesApartThatDifferOnlyInLetterCase) {
   EXPECT_THAT(entries, testing::Contains("tarvo_proxy=lower\xff"));  // no text, so its bytes are left alone
 }
 
+TEST(Environment, TellsProgramsWhereProgramsAre) {
+  const QByteArray path = qgetenv("PATH");
+  qunsetenv("PATH");
+  const Platform::TEnvironment process;
+  qputenv("PATH", path);
+  EXPECT_EQ(process.Get(u"PATH"_s), u"/usr/bin:/bin"_s);
+}
+
 TEST(Environment, IsResetToItsTextsAsTheyStand) {
   const auto environment = Namespace(u"Environment"_s, vtEnvironment);
   environment->AddVariable({.Name = u"TARVO_RESET"_s, .DefaultValue = u"1.10 $(x"_s});
