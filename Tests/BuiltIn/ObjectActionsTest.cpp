@@ -215,6 +215,7 @@ TEST_F(Storage, DeletesFoldersThatAreListedWithTheirFiles) {
     QDir().mkpath(File(folder));
     ReplaceFile(File(folder + u"/1.txt"_s), "1");
   }
+  ASSERT_TRUE(QFile::link(File(u"set/a"_s), File(u"set/link"_s)));
   const QString everything =
       ActionText(u"fileset.pattern"_s,
                  {u"item = \"*\""_s, u"recurse = true"_s, u"includedattributes = FilesAndDirectories"_s});
@@ -225,10 +226,11 @@ TEST_F(Storage, DeletesFoldersThatAreListedWithTheirFiles) {
       ActionText(u"action.fileset.deletefiles"_s, {u"filesetname = F"_s, u"purgefolders = true"_s});
   const QString define = ActionText(u"action.fileset.define"_s, {u"filesetname = F"_s}, fileSet);
   const auto log = RunActions({}, define + purge);
-  EXPECT_THAT(log, IsSupersetOf({u"  Success: Deleted 2 files."_s, u"The run has succeeded."_s}));
+  EXPECT_THAT(log, IsSupersetOf({u"  Success: Deleted 3 files."_s, u"The run has succeeded."_s}));
   EXPECT_TRUE(QDir(File(u"set"_s)).isEmpty());
-  // What somebody else has deleted is still missing.
-  EXPECT_THAT(RunActions({}, define + purge + purge), Contains(u"The run has succeeded."_s));
+  // What something else has deleted is still missing.
+  ReplaceFile(File(u"set/1.txt"_s), "1");
+  EXPECT_THAT(RunActions({}, define + purge + purge), Contains(u"The run has failed."_s));
 }
 
 // A merge of two files can have both.

@@ -277,8 +277,8 @@ bool TKQFileSetDeleteAction::DoFileSetOperation(TKQFileSetObject& fileSet) {
 
 QString TKQFileSetDeleteAction::Delete(const QString& name) {
   const QFileInfo file(ToHostPath(name));
-  if (file.isDir() && !file.isSymLink() && FPurgeFolders) {
-    FPurgedFolders.insert(file.filePath());
+  if (FPurgeFolders && (file.isDir() || file.isSymLink())) FPurgedFolders.insert(file.filePath());
+  if (FPurgeFolders && file.isDir() && !file.isSymLink()) {
     const QString error = DeleteTree(file.filePath());
     return error.isEmpty() ? RemoveFolder(file.filePath()) : error;
   }
@@ -288,7 +288,7 @@ QString TKQFileSetDeleteAction::Delete(const QString& name) {
   return error;
 }
 
-// The list may have a folder and also what was in it.
+// The list may have a folder, or a link to one, and also what was in it.
 bool TKQFileSetDeleteAction::HasGoneWithFolder(const QString& name) const {
   if (FPurgedFolders.empty()) return false;
   const QFileInfo file(ToHostPath(name));
