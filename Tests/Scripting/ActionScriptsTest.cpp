@@ -308,6 +308,9 @@ TEST_F(ActionScripts, RunInPython) {
   } cases[] = {
       {u"print('hi')\nSkipAction = ORVariables.GetVariable('a') == 2"_s, "Information: hi\n", {}},
       {u"print 'hi'; SkipAction = ORVariables.GetVariable('a') == 2"_s, "Information: hi\n", {}},
+      {u"\tfor i in range(2):\n\t\tprint(i)\n\n\tprint('end')"_s,
+       "Information: 0\nInformation: 1\nInformation: end\n",
+       {}},
       {u"KQVariables.SetVariable('r', u'\u00e4\U0001F600' + '%.1f' % 2.5)"_s, "Information: It has run.\n",
        u"\u00e4\U0001F6002.5"_s},
       {u"import sys\nsys.stderr.write('no end')\nAction.SendLogMessage('m', stWarning)\nsys.exit()"_s,
