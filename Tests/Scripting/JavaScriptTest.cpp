@@ -120,9 +120,12 @@ TEST_F(JavaScript, AssignsInStrictFunctions) {
 }
 
 TEST_F(JavaScript, KnowsDatesAsTheyWereWritten) {
+  const TTimeZone zone("America/New_York");
   const std::pair<QString, QString> cases[] = {{u"03/22/2016 10:00:00"_s, u"2016-3-22 10:0"_s},
                                                {u"3/22/2016 2:05 PM"_s, u"2016-3-22 14:5"_s},
                                                {u"March 22, 2016"_s, u"2016-3-22 0:0"_s},
+                                               {u"3/22/2016"_s, u"2016-3-22 0:0"_s},
+                                               {u"2016-03-22"_s, u"2016-3-21 20:0"_s},
                                                {u"2016-03-22T10:00:00"_s, u"2016-3-22 10:0"_s},
                                                {u"22 Mar 2016 12:30 AM (noon)"_s, u"2016-3-22 0:30"_s},
                                                {u"13/22/2016 10:00"_s, u"NaN-NaN-NaN NaN:NaN"_s}};

@@ -84,7 +84,8 @@ const QString JavaScriptPrelude = QStringLiteral(R"js(
   const words = /[a-z]+|[+-]?\d+(?:[\/:-]\d+)*|[^\s,]/g;
   const parseDate = (text) => {
     const known = BuiltInDate.parse(text);
-    if (known === known) return known;
+    // The interpreter takes each date without a time as UTC, which is right only for 2016-03-22.
+    if (known === known && /:|^\s*\d{4}(-|$)/.test(text)) return known;
     let year, month, day, zone, half, time = [0, 0, 0];
     for (const part of text.toLowerCase().replace(/\(.*?\)/g, '').match(words) || []) {
       const numbers = part.split(/[\/:-]/).map(Number);
@@ -95,11 +96,11 @@ const QString JavaScriptPrelude = QStringLiteral(R"js(
       else if (part === 'am' || part === 'pm') half = part;
       else if (part === 'utc' || part === 'gmt') zone = 0;
       else if (months.indexOf(part.slice(0, 3)) >= 0) month = months.indexOf(part.slice(0, 3));
-      else if (!/^(sun|mon|tue|wed|thu|fri|sat)/.test(part)) return NaN;
+      else if (!/^(sun|mon|tue|wed|thu|fri|sat)/.test(part)) return known;
     }
     if (half) time[0] = time[0] % 12 + (half === 'pm' ? 12 : 0);
     const isValid = month >= 0 && month < 12 && day > 0 && day < 32 && year >= 70 && time[0] < 24 && time[1] < 60;
-    if (!isValid) return NaN;
+    if (!isValid) return known;
     return zone === undefined ? new BuiltInDate(year, month, day, ...time).getTime()
                               : BuiltInDate.UTC(year, month, day, ...time) - zone * 60000;
   };
