@@ -50,6 +50,9 @@ TEST_F(MSBuild, SaysWhatWouldSetItsPlace) {
       Run({u"msbuildversion = v14"_s}),
       Contains(u"  Error: MSBuild 14.0 was not found. Set the registry value HKEY_LOCAL_MACHINE\\SOFTWARE\\"
                "Microsoft\\MSBuild\\14.0\\MSBuildOverrideTasksPath to its folder."_s));
+  EXPECT_THAT(Run({u"msbuildversion = v2"_s}),
+              Contains(u"  Error: MSBuild 2.0 was not found. Choose a later version in the action: Mono has "
+                       "4.0."_s));
 }
 
 TEST_F(MSBuild, PassesValuesWhole) {

@@ -80,7 +80,8 @@ QString TMSBuildLocator::DescribeMissing(TKQDotNetArchitectureVer architecture, 
           ? Format(u"Set the environment variable %s to its path.", GetVariable(architecture, version))
       : version >= v12
           ? Format(u"Set the registry value HKEY_LOCAL_MACHINE\\%s to its folder.", GetRegistryValue(version))
-          : u"Install xbuild, which comes with Mono."_s;
+      : version == v4 ? u"Install xbuild, which comes with Mono."_s
+                      : u"Choose a later version in the action: Mono has 4.0."_s;
   return Format(u"MSBuild %s was not found. %s", Names[int(version)].mid(1), remedy);
 }
 
