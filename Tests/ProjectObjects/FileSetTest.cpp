@@ -183,6 +183,17 @@ TEST_F(FileSet, LeadsToNoOtherPlace) {
                               Path(u"sub"_s))));
   Files->SetBaseDirectory(u"\\"_s);
   EXPECT_THAT(Refresh(), testing::IsEmpty());
+
+  const QString broken = u"lines/x\n"_s + Path(u"b"_s);  // its second line is another file
+  Make({u"lines/a"_s, broken});
+  Files->SetBaseDirectory(Path(u"lines"_s));
+  EXPECT_THAT(FindWith(u"*"_s, true, {}), ElementsAre(u"lines/a"_s, broken));
+  const auto list = [&](const QString& separator) {
+    return Files->GetFileListAsString(TFileSetQuoteType::qtNone, separator).GetText();
+  };
+  EXPECT_EQ(list(u"\r\n"_s), Path(u"lines/a"_s));
+  EXPECT_EQ(list(u","_s), Path(u"lines/a"_s) + u',' + Path(broken));
+  EXPECT_TRUE(Action.Log.back().endsWith(u"is left out of lists of lines"));
 }
 
 TEST_F(FileSet, SortsAndKeepsTheOrderOfEqualFiles) {

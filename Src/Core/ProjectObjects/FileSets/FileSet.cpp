@@ -31,6 +31,8 @@ bool Precedes(const TFileRec& left, const TFileRec& right, TFileSetSorting sorti
   return false;
 }
 
+bool HasLineBreak(const QString& text) { return text.contains(u'\n') || text.contains(u'\r'); }
+
 }  // namespace
 
 QString SeparatorText(TFileSetSepType type) {
@@ -157,6 +159,11 @@ void TKQFileSetObject::RefreshFileSet(IKQActionInternal& action) {
   Rebuild([&](QString& baseDirectory, TFileList& files) {
     if (!Prepare(action, baseDirectory)) throw EException(u"Failed to prepare FileSet."_s);
     Scan(baseDirectory, &action, files);
+    for (const TFileRec& file : files)
+      if (HasLineBreak(file.FileName))
+        action.SendMessage(
+            Format(u"\"%s\" has a line break in its name, and is left out of lists of lines", file.FileName),
+            TStatusTag::Warning);
     if (!action.IsStopSignalled()) Sort(files);
   });
 }
@@ -227,9 +234,12 @@ qint64 TKQFileSetObject::GetTotalSize() const {
 
 TMarkedText TKQFileSetObject::GetFileListAsString(TFileSetQuoteType quoting, const QString& separator) const {
   TMarkedText text;
+  const bool hasLines = HasLineBreak(separator);
   const auto files = GetFileList();
   for (const TFileRec& file : *files) {
-    if (&file != &files->front()) text += separator;
+    // Who reads the lines would take the rest of such a name for another file.
+    if (hasLines && HasLineBreak(file.FileName)) continue;
+    if (!text.GetText().isEmpty()) text += separator;
     text += TMarkedText::Data(QuoteFileName(file.FileName, quoting));
   }
   return text;
