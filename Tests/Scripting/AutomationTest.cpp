@@ -140,11 +140,14 @@ TEST_F(Automation, FilesAndFolders) {
   ReplaceFile(Path(u"keep"_s), "1");
   QFile(Path(u"e/..\\keep"_s)).open(QIODevice::WriteOnly);
   QFile::link(Path(u"e"_s), Path(u"link"_s));
+  ReplaceFile(Path(u"d*"_s), "");
+  ReplaceFile(Path(u"d1"_s), "");
   const struct {
     QString Text, Error;
   } cases[] = {{u"fso.GetFile \"no\""_s, u"53"_s},
                {u"fso.GetFolder \"no\""_s, u"76"_s},
                {u"fso.DeleteFile \"no*\""_s, u"53"_s},
+               {u"fso.DeleteFile \"d*\" : Print fso.FileExists(\"d1\")"_s, u"True 0"_s},
                {u"fso.CreateFolder \"e\""_s, u"58"_s},
                {u"fso.DeleteFolder \"\\e\", True : Print fso.FolderExists(\"e\")"_s, u"True 76"_s},
                {u"For Each f In fso.GetFolder(\"e\").Files : fso.DeleteFile f.Path : Next"_s, u"52"_s},

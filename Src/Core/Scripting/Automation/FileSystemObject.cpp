@@ -120,7 +120,9 @@ std::shared_ptr<TTextStream> TFileSystemObject::CreateTextFile(const QString& pa
 std::vector<QString> TFileSystemObject::FindAll(const QString& source, bool wantsFolders) const {
   const QString path = ExcludeTrailingPathDelimiter(FContext->ExpandPath(source));
   const QString mask = ExtractFileName(path), folder = path.chopped(mask.size());
-  if (!HasWildcards(mask)) return {path};
+  // Somebody may have given a file such a name. A script that goes through the folder means that one.
+  const QFileInfo named(path);
+  if (!HasWildcards(mask) || named.exists() || named.isSymLink()) return {path};
   const TFileMask names = TFileMask::ToInclude(mask);
   const QDir::Filters kinds = wantsFolders ? QDir::Dirs | QDir::NoDotAndDotDot : QDir::Files;
   std::vector<QString> found;
