@@ -1,5 +1,7 @@
 // What is kept beside a project's file.
 #include <QTemporaryDir>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include "Actions/BreakPoint.h"
 #include "Project/DebuggingInfo.h"
@@ -246,6 +248,19 @@ TEST_F(SideFiles, LeaveWhatIsThereWhenTheyAreBroken) {
   EXPECT_TRUE(Info.GetWatches().empty());
   EXPECT_TRUE(Info.GetProperties().LastBuildState);
   EXPECT_EQ(Info.GetProperties().LastBuildStart, TDateTime());
+}
+
+// In a folder like /tmp, they would choose values of the run, and its conditions for breakpoints are scripts.
+TEST_F(SideFiles, AreNotThoseThatOthersHavePrepared) {
+  if (geteuid() != 0) GTEST_SKIP() << "needs root";
+  constexpr uid_t other = 1234;
+  const QByteArray folder = QFile::encodeName(Folder.path()), project = folder + "/Build.orp5",
+                   file = folder + "/Build.orpInf";
+  for (const QByteArray& path : {project, file}) ReplaceFile(QFile::decodeName(path), "<project/>");
+  ASSERT_TRUE(chmod(folder, 01777) == 0 && chown(file, other, other) == 0);
+  EXPECT_TRUE(MessageOf([&] { Info.Load(false); }).contains(u"It belongs to another user"));
+  ASSERT_EQ(chown(project, other, other), 0);
+  Info.Load(false);
 }
 
 TEST_F(SideFiles, TakeOverThoseOfOldVersions) {

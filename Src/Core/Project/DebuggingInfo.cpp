@@ -48,7 +48,7 @@ void TProjectDebuggingInfo::SetBreakpoints(TActionBreakPointList breakPoints) {
 void TProjectDebuggingInfo::Load() {
   if (FFileName.isEmpty() || !QFileInfo::exists(ToHostPath(FFileName))) return;
   TXMLDocument document;
-  LoadSideFile(document, FFileName, Kind);
+  LoadSideFile(document, FProject, FFileName, Kind);
   FBreakPoints.clear();
   for (const TXMLNode& element : document.SelectNodes(u"/project/breakpoints/breakpoint"_s))
     FBreakPoints.push_back(ReadBreakPoint(element));

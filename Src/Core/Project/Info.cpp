@@ -309,7 +309,7 @@ void TKQProjectInfo::Load(bool attemptToUpgrade) {
   TKnownContent known{.FileName = fileName};
   if (FileExists(fileName)) {
     TXMLDocument document;
-    LoadSideFile(document, fileName, u"project");
+    LoadSideFile(document, FProject.Get(), fileName, u"project");
     ReadContent(document.GetElement(u"project"), known.Content);
     const auto content = FContent.Lock();
     ReadContent(document.GetElement(u"project"), *content);

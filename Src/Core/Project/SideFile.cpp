@@ -17,12 +17,15 @@ QString GetSideFileName(const QString& projectFileName, const QString& extension
   return projectFileName.isEmpty() ? QString() : ChangeFileExt(projectFileName, extension);
 }
 
-void LoadSideFile(TXMLDocument& document, const QString& fileName, QStringView kind) {
+void LoadSideFile(TXMLDocument& document, const QString& project, const QString& fileName,
+                  QStringView kind) try {
   TFileMutex mutex;
   mutex.Acquire(fileName);
-  if (!document.LoadFromFile(fileName))
-    throw EException(Format(u"Error loading %s information file (%s): %s", kind, fileName,
-                            document.GetParseError().Reason));
+  Platform::CheckExistingFile(ToHostPath(fileName), {.File = ToHostPath(project)});
+  if (!document.LoadFromFile(fileName)) throw EException(document.GetParseError().Reason);
+} catch (const std::exception&) {
+  throw EException(
+      Format(u"Error loading %s information file (%s): %s", kind, fileName, CurrentExceptionMessage()));
 }
 
 void SaveSideFile(const TXMLDocument& document, const QString& project, const QString& fileName,

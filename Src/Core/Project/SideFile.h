@@ -10,7 +10,8 @@ namespace Tarvo {
 QString GetSideFileName(const QString& projectFileName, const QString& extension);
 
 // Both hold the lock of the file. The kind is "project" or "project debugging", for messages.
-void LoadSideFile(TXMLDocument& document, const QString& fileName, QStringView kind);
+// In folders like /tmp, nothing is read that somebody else has put there: it would choose values of the run.
+void LoadSideFile(TXMLDocument& document, const QString& project, const QString& fileName, QStringView kind);
 // Raises also when there are omissions, the reasons why something is missing in the document. The rest of it
 // is saved. A new file gets the rights and the owner of the project's.
 void SaveSideFile(const TXMLDocument& document, const QString& project, const QString& fileName,
