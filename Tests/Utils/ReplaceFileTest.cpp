@@ -12,6 +12,7 @@
 
 #include "Support.h"
 #include "Utils/Files/Files.h"
+#include "Utils/Files/IniFileInPlace.h"
 #include "Utils/ReplaceFile.h"
 #include "Utils/Streams.h"
 
@@ -145,6 +146,8 @@ TEST_F(ReplacedFile, IsNotWhatOthersHavePrepared) {
               u"Cannot write file \""_s + path +
                   u"\". It belongs to another user, in a folder that everybody can write"_s);
   EXPECT_EQ(ReadFile(FPath), "old");
+  // Nobody waits for what such a pipe may hold already.
+  EXPECT_NE(MessageOf([&] { TTarvoIniFile(pipe).WriteString(u"S"_s, u"A"_s, u"1"_s); }), QString());
 
   // That of a team, and what is ours or the project's.
   TReplacedFile(file, {.File = file}).Commit();

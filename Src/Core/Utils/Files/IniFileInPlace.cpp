@@ -2,6 +2,7 @@
 
 #include <QFile>
 
+#include "Platform/NewFile.h"
 #include "Utils/Files/FileMutex.h"
 #include "Utils/Path.h"
 #include "Utils/Text.h"
@@ -120,13 +121,14 @@ void TTarvoIniFile::Change(const std::function<void(TStringList& lines)>& change
   try {
     TFileMutex mutex;
     mutex.Acquire(FFileName);
+    Platform::CheckExistingFile(ToHostPath(FFileName), {});  // nobody else's pipe is read
     TTarvoStringList lines;
     if (QFile::exists(ToHostPath(FFileName))) lines.LoadFromFile(FFileName);
     const TStringList before = lines;
     change(lines);
     if (lines != before) lines.SaveToFile(FFileName);
-  } catch (const EException& error) {
-    throw EIniFileException(Format(u"Unable to write to %s. %s", FFileName, error.GetMessage()));
+  } catch (const std::exception&) {
+    throw EIniFileException(Format(u"Unable to write to %s. %s", FFileName, CurrentExceptionMessage()));
   }
 }
 
