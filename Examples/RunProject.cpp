@@ -177,8 +177,9 @@ bool HasNothingToRun(const IKQApplicationInstance& instance) {
 
 int RunProject(const QString& fileName, const QString& dotNetError) {
   const auto instance = NewApplicationInstance();
-  // A project runs in a read-only folder, too.
-  const bool canKeepLog = QFileInfo(QFileInfo(ToHostPath(fileName)).path()).isWritable();
+  // A project runs in a read-only folder, too, and where its log belongs to somebody else.
+  const QFileInfo log(ToHostPath(ChangeFileExt(fileName, u".log5"_s)));
+  const bool canKeepLog = QFileInfo(log.path()).isWritable() && (!log.exists() || log.isWritable());
   try {
     instance->LoadProject(fileName, canKeepLog ? TProjectLogMode::Load : TProjectLogMode::UseTemp);
   } catch (const EException& error) {

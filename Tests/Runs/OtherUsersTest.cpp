@@ -108,6 +108,8 @@ TEST_F(OtherUsers, RunTheProjectsOfRoot) {
   MakeFolder(u"jobs"_s, Root, Root, 0755);
   const QString project = MakeProject(u"jobs/P.orp5"_s, Root, Root, 0644, false);
   for (const uid_t user : {Alice, Root, Bob}) EXPECT_EQ(Run(user, project), 0) << Output.toStdString();
+  MakeFolder(u"jobs"_s, Root, Root, 01777);  // where they cannot write its log either
+  EXPECT_EQ(Run(Alice, project), 0) << Output.toStdString();
 }
 
 TEST_F(OtherUsers, CannotReadWhatStandsBesideAPrivateProject) {
