@@ -155,6 +155,8 @@ TEST(YamlReading, KnowsTypes) {
 TEST(YamlReading, SharesAndMerges) {
   EXPECT_EQ(ReadAsJSON(u"base: &b {x: 1, y: true}\nuse:\n  <<: *b\n  x: 2"_s),
             u"{\"base\":{\"x\":1,\"y\":true},\"use\":{\"x\":2,\"y\":true}}"_s);
+  EXPECT_EQ(ReadAsJSON(u"a: &a {x: 1}\nb: &b {x: 2, y: 3}\nuse:\n  <<: [*a, *b]"_s),
+            u"{\"a\":{\"x\":1},\"b\":{\"x\":2,\"y\":3},\"use\":{\"x\":1,\"y\":3}}"_s);
   EXPECT_EQ(ReadAsJSON(u"a: {<<: 1}\n'<<': 2\nb:\n  <<: [1]\n  c: 3"_s),
             u"{\"a\":{\"<<\":1},\"<<\":2,\"b\":{\"c\":3}}"_s);
   const auto list = TYAML::LoadFromString(u"[&a [1], *a]"_s)->AsSequence();

@@ -321,6 +321,9 @@ void TYAMLParser::ParseEntry(const std::shared_ptr<TYAMLMapping>& mapping, int c
     mapping->AddOrSetValue({key, value, isPlain});
   else if (value->IsMapping())
     Merge(*mapping, *value->AsMapping());
+  else if (value->IsSequence())  // of mappings, whose first ones count
+    for (const TValuePtr& item : value->AsSequence()->GetItems())
+      if (item->IsMapping()) Merge(*mapping, *item->AsMapping());
 }
 
 void TYAMLParser::Merge(TYAMLMapping& mapping, const TYAMLMapping& other) {
