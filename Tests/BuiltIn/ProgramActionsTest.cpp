@@ -189,7 +189,10 @@ TEST(ProgramActions, GetTheNamesOfFilesAsTheyAre) {
 }
 
 TEST(ProgramActions, SayWhyTheyCannotRun) {
-  const QString unknown = uR"([Expression Error]: Variable\Object "NONE" does not exist! )"_s;
+  const auto unknown = [](const QString& text) {
+    return uR"([Expression Error]: Variable\Object "NONE" does not exist! [)"_s + text +
+           u"\u2038%]. A percent sign is written %%, and $( is written $$("_s;
+  };
   const std::pair runAs(u"impersonateuser"_s, u"true"_s);
   const struct {
     TProperties Properties;
@@ -197,16 +200,14 @@ TEST(ProgramActions, SayWhyTheyCannotRun) {
   } cases[] = {
       {{{u"script"_s, u""_s}}, {u"Error: Script is empty"_s}},
       {{{u"shell"_s, u""_s}}, {u"Error: Target executable not specified."_s}},
-      {{{u"shell"_s, u"%NONE%"_s}},
-       {u"Error: Failed to get executable : "_s + unknown + u"[%NONE\u2038%]"_s}},
+      {{{u"shell"_s, u"%NONE%"_s}}, {u"Error: Failed to get executable : "_s + unknown(u"%NONE"_s)}},
       {{{u"shell"_s, u"/bin\\none"_s}}, {u"Error: Exe : /bin\\none - does not exist!"_s}},
       {{{u"folder"_s, u"/none"_s}}, {u"Error: Error: The specified starting directory does not exist."_s}},
       {{{u"inputfile"_s, u"/none"_s}}, {u"Error: Input file doesn't exist: /none"_s}},
       {{{u"environmentvariables"_s, u"A=%NONE%"_s}},
-       {u"Error: Error expanding environment variables : "_s + unknown + u"[A=%NONE\u2038%]"_s}},
+       {u"Error: Error expanding environment variables : "_s + unknown(u"A=%NONE"_s)}},
       {{runAs, {u"impersonateusername"_s, u"%NONE%"_s}},
-       {u"Error: Could not expand variables in the impersonation username: "_s + unknown +
-            u"[%NONE\u2038%]"_s,
+       {u"Error: Could not expand variables in the impersonation username: "_s + unknown(u"%NONE"_s),
         u"Error: Action Failed"_s, u"sh returned : -998"_s}},
       {{runAs, {u"impersonateusername"_s, u"HERE\\me"_s}, {u"impersonateusenetcredonly"_s, u"true"_s}},
        {u"Information: Parameters: -c true"_s, u"Information: Impersonating User: me@HERE"_s,

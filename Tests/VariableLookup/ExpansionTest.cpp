@@ -175,9 +175,13 @@ TEST_F(Expansion, SaysWhatIsWrongAndWhere) {
       {u"%V.Dummy('a\r\n')%"_s, u"Unexpected line ending. [%V.Dummy('a‸\r\n')%]"_s, u"v')%"_s},
   };
   for (const auto& c : cases) {
-    EXPECT_EQ(Error(c.Text), u"[Expression Error]: "_s + c.Error);
+    EXPECT_EQ(Error(c.Text), u"[Expression Error]: "_s + c.Error +
+                                 u". A percent sign is written %%, and $( is written $$("_s);
     EXPECT_EQ(Expand(c.Text, false), c.Best);
   }
+  Add(u"URL"_s, u"a%20b"_s);
+  EXPECT_TRUE(
+      Error(u"<%URL%>"_s).endsWith(u" [a%20b‸]. This is the value of URL; %!URL% gives it as it is"_s));
   EXPECT_TRUE(Error(u"%A"_s).startsWith(u"[Expression Error]: Expected . or % but got \"EOF\"."));
   EXPECT_TRUE(Error(u"$(A"_s).startsWith(u"[Expression Error]: Expected . or ) but got \"EOF\"."));
   EXPECT_EQ(MessageOf([&] { TExpressionExpander::ExpandExpression(nullptr, nullptr, u"x"_s, true); }),

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include <QScopedValueRollback>
+
 #include "Utils/Secrets.h"
 #include "Utils/Text.h"
 #include "VariableLookup/ExpressionExpander.h"
@@ -46,7 +48,13 @@ TExpressionEngine::TExpansion TExpressionEngine::TryExpand(const QString& text) 
     const TParsedText parsed = ParseReferences(text, FResolver, FMode.Options);
     for (const QString& error : parsed.Errors)
       expansion.Error += expansion.Error.isEmpty() ? error : u'|' + error;
-    if (!parsed.Errors.empty()) expansion.Quoted = text;
+    if (!parsed.Errors.empty()) {
+      expansion.Error += FExpandedVariable.isEmpty()
+                             ? u". A percent sign is written %%, and $( is written $$("_s
+                             : Format(u". This is the value of %s; %%!%s%% gives it as it is",
+                                      FExpandedVariable, FExpandedVariable);
+      expansion.Quoted = text;
+    }
 
     qsizetype end = 0;
     for (const TReference& reference : parsed.References) {
@@ -91,6 +99,7 @@ TMarkedText TExpressionEngine::ValueOf(const IVariable& variable, bool useDefaul
   if (!expandValue) return value.ToMarkedText();
 
   const TVariableAntiRecursion mark(variable, u"Recursive Variable reference found : ");
+  const QScopedValueRollback name(FExpandedVariable, variable.GetName());
   try {
     const TMarkedText text =
         value.ToMarkedText().Expand([this](const QString& piece) { return ExpandValue(piece); });

@@ -40,6 +40,7 @@ class TExpressionEngine {
 
   const TExpansionMode FMode;
   const TVariableLookupResolver FResolver;
+  QString FExpandedVariable;      // the name of the one whose value is the text; none for that of the caller
   std::vector<QString> FSecrets;  // passwords that have been read, and texts that functions made of them
 };
 
