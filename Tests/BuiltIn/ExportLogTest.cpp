@@ -42,6 +42,7 @@ TEST_F(ExportLog, MakesPages) {
     EXPECT_EQ(page.count(u"class=\"Error\""), 1);
     EXPECT_EQ(page.contains(u"<details"), style == u"Tree");
     EXPECT_EQ(page.count(u">Running</span>"), 1);  // the export itself
+    EXPECT_TRUE(page.contains(u">Still running at 2") && !page.contains(u">Ended<"));
   }
 }
 
