@@ -17,7 +17,7 @@ struct TKQBuildHistoryItem {
   QString BuildTitle;
   qint64 LogID = 0;  // 0 once its log is deleted
   TDateTime StartTime, EndTime;
-  bool Result = false;
+  bool Result = false;  // also True as long as there is no end: it still runs, or its host has died
   bool Deleted = false;
   int TotalActions = 0, SuccessfulActions = 0, ErrorActions = 0, SkippedActions = 0, IgnoredErrors = 0;
 
