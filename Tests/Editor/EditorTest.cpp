@@ -157,6 +157,11 @@ TEST_F(Editor, GivesNamesOfObjectsOnlyToActionsInLists) {
   EXPECT_TRUE(HasQueue(*Mine));
   others.Insert(list, 0);  // although it still stands in the first project
   EXPECT_TRUE(HasQueue(*Other) && !HasQueue(*Mine));
+  lists.RemoveActionList(*list);
+  EXPECT_TRUE(HasQueue(*Other));
+  const auto actions = list->GetRootAction()->GetChildActions();  // for undo
+  list->Clear();
+  EXPECT_FALSE(HasQueue(*Other));
 }
 
 }  // namespace

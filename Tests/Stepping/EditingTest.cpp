@@ -90,6 +90,16 @@ TEST_F(Editing, GoesOnWithWhatTakesThePlaceOfTheNextAction) {
   Runner.Run();
   WaitForEnd();
   EXPECT_EQ(Done, "ANB");
+
+  Build();
+  Actions['X']->CreateBreakPoint();
+  Runner.Run();
+  WaitForPause();
+  List()->Clear();
+  Runner.Run();
+  WaitForEnd();
+  EXPECT_EQ(Done, "A");
+  EXPECT_TRUE(Runner.GetRunResult());
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "Project/Target.h"
 
 #include <algorithm>
+#include <ranges>
 #include <utility>
 
 #include "Actions/Facets.h"
@@ -201,7 +202,10 @@ std::shared_ptr<TKQAction> TTarget::FindActionByDescription(const QString& descr
                     [&](const TKQAction& action) { return action.GetDescription() == description; });
 }
 
-void TTarget::Clear() { FRootAction->RemoveChildren(); }
+void TTarget::Clear() {
+  const auto actions = FRootAction->GetChildActions();
+  for (const auto& action : std::views::reverse(actions)) action->SetParent(nullptr);
+}
 
 bool TTarget::ValidateActionList(const std::shared_ptr<IKQApplicationInstance>& instance,
                                  TKQActionValidateErrorList& errors) {
@@ -324,16 +328,19 @@ void TTargetCollection::Insert(const std::shared_ptr<TTarget>& list, qsizetype i
 
 void TTargetCollection::RemoveActionList(const ITarget& list) {
   std::shared_ptr<TTarget> removed;
+  std::shared_ptr<IKQProject> project;
   {
     const auto state = FState.Lock();
+    project = state->Project.lock();
     std::erase_if(state->Lists, [&](const auto& other) {
       const auto own = state->GetOwnList(other);
       if (own.get() == &list) removed = own;
       return own.get() == &list;
     });
   }
-  // What it defines leaves with it; but while it runs, it needs its project.
-  if (removed && removed->GetStatus() == TTargetState::asStopped) removed->SetProject(nullptr);
+  // What it defines leaves with it; but while it runs, it needs its project. Another one may have it already.
+  if (removed && removed->GetRootObject() == project && removed->GetStatus() == TTargetState::asStopped)
+    removed->SetProject(nullptr);
 }
 
 void TTargetCollection::Swap(qsizetype index1, qsizetype index2) {
