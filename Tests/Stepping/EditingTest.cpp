@@ -102,5 +102,26 @@ TEST_F(Editing, GoesOnWithWhatTakesThePlaceOfTheNextAction) {
   EXPECT_TRUE(Runner.GetRunResult());
 }
 
+TEST_F(Editing, BeginsALoopAnewThatWasLeft) {
+  Build();
+  const auto outer = Add<TKQForLoop>();
+  TVariant last = 1;
+  outer->Put(u"ToValue", {&last, 1});
+  Actions['l']->SetParent(outer);
+  AddNamed('Z', outer);
+  Actions['Y']->CreateBreakPoint();
+  Actions['Z']->CreateBreakPoint();
+  Runner.Run();
+  WaitForPause();
+  Actions['l']->SetEnabled(false);
+  Runner.Run();
+  WaitForPause();
+  Actions['l']->SetEnabled(true);
+  for (const char name : {'Y', 'Z'}) Actions[name]->AssignBreakPoint(nullptr);
+  Runner.Run();
+  WaitForEnd();
+  EXPECT_EQ(Done, "ATFPQSBXZXYXYZ");
+}
+
 }  // namespace
 }  // namespace Tarvo

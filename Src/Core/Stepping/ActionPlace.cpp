@@ -37,6 +37,17 @@ int TActionPlace::TLevel::FindPosition() const {
 
 TActionPlace::TActionPtr TActionPlace::FindNext(const std::shared_ptr<IKQActionContext>& context,
                                                 const TActionPtr& next) const {
+  const TActionPtr action = SkipLeftOut(context, next);
+  const auto isLeft = [&](const TLevel& level) {
+    return level.Parent != FRoot && level.Parent != action && !(action && action->IsUnder(*level.Parent));
+  };
+  const auto left = std::ranges::find_if(FLevels, isLeft);
+  if (left != FLevels.end()) left->Parent->ResetChildrenAtRuntime(true);
+  return action;
+}
+
+TActionPlace::TActionPtr TActionPlace::SkipLeftOut(const std::shared_ptr<IKQActionContext>& context,
+                                                   const TActionPtr& next) const {
   if (!next || !next->IsUnder(*FRoot)) {
     for (const TLevel& level : FLevels)
       if (level.Child->GetParent() != level.Parent)

@@ -16,7 +16,8 @@ class TActionPlace {
 
   explicit TActionPlace(TActionPtr action);
 
-  // What is to run where the given action would be next: that one, or what follows.
+  // What is to run where the given action would be next: that one, or what follows. Loops that are left for
+  // it begin anew when they are reached again.
   TActionPtr FindNext(const std::shared_ptr<IKQActionContext>& context, const TActionPtr& next) const;
   bool IsLeftOut(const TActionPtr& action) const;  // by now
 
@@ -27,6 +28,8 @@ class TActionPlace {
 
     int FindPosition() const;
   };
+
+  TActionPtr SkipLeftOut(const std::shared_ptr<IKQActionContext>& context, const TActionPtr& next) const;
 
   std::vector<TLevel> FLevels;  // the outermost first
   TActionPtr FRoot;
