@@ -123,5 +123,20 @@ TEST_F(Editing, BeginsALoopAnewThatWasLeft) {
   EXPECT_EQ(Done, "ATFPQSBXZXYXYZ");
 }
 
+TEST_F(Editing, FailsIntoACatchThatHasComeLater) {
+  Build();
+  std::static_pointer_cast<TScriptedAction>(Actions['T'])->OnExecute = [](TScriptedAction&) { return false; };
+  Actions['T']->CreateBreakPoint();
+  Runner.Run();
+  WaitForPause();
+  const auto caught = Add<TKQExceptAction>();
+  List()->GetRootAction()->MoveChildBefore(*caught, *Actions['f']);
+  AddNamed('C', caught);
+  Runner.Run();
+  WaitForEnd();
+  EXPECT_EQ(Done, "AXYXYCFPQSB");
+  EXPECT_TRUE(Runner.GetRunResult());
+}
+
 }  // namespace
 }  // namespace Tarvo

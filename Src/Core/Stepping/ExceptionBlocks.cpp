@@ -36,13 +36,17 @@ TDeparture Merge(const TDeparture& pending, const TDeparture& next) {
 }  // namespace
 
 TKQActionExceptionBlockStack::TFrame::TFrame(const std::shared_ptr<TKQAction>& tryAction) : Try(tryAction) {
-  Catch = NextBlockSibling(Try, TKQActionType::atCatchAction);
-  Finally = NextBlockSibling(Catch ? Catch : Try, TKQActionType::atFinallyAction);
-  End = NextBlockSibling(Finally ? Finally : Catch, TKQActionType::atEndAction);
+  FindParts();
   if (auto* catchAction = As<IKQCatchAction>(Catch)) {
     catchAction->SetException(false);
     catchAction->SetErrors({}, {});
   }
+}
+
+void TKQActionExceptionBlockStack::TFrame::FindParts() {
+  Catch = NextBlockSibling(Try, TKQActionType::atCatchAction);
+  Finally = NextBlockSibling(Catch ? Catch : Try, TKQActionType::atFinallyAction);
+  End = NextBlockSibling(Finally ? Finally : Catch, TKQActionType::atEndAction);
   TellEnd();
 }
 
@@ -114,12 +118,10 @@ TDestination TKQActionExceptionBlockStack::FinishEnd(const TKQAction& end) {
   return pending ? Leave(*pending) : TDestination();
 }
 
-void TKQActionExceptionBlockStack::Forget(
-    const std::function<bool(const std::shared_ptr<TKQAction>& part)>& isLeftOut) {
+void TKQActionExceptionBlockStack::ListEdited(
+    const std::function<bool(const std::shared_ptr<TKQAction>& tryAction)>& isLeftOut) {
   std::erase_if(FFrames, [&](const TFrame& frame) { return isLeftOut(frame.Try); });
-  for (TFrame& frame : FFrames)
-    for (auto* const part : {&frame.Catch, &frame.Finally, &frame.End})
-      if (*part && isLeftOut(*part)) *part = nullptr;
+  for (TFrame& frame : FFrames) frame.FindParts();
 }
 
 TDestination TKQActionExceptionBlockStack::Leave(TDeparture departure) {

@@ -54,7 +54,8 @@ class TKQActionExceptionBlockStack {
   // After an End has run: closes its block. What was on its way through the block goes on.
   TDestination FinishEnd(const TKQAction& end);
   TDestination Leave(TDeparture departure);
-  void Forget(const std::function<bool(const std::shared_ptr<TKQAction>& part)>& isLeftOut);
+  // Forgets the blocks that have gone, and looks for the parts of the others again.
+  void ListEdited(const std::function<bool(const std::shared_ptr<TKQAction>& tryAction)>& isLeftOut);
 
   bool IsEmpty() const { return FFrames.empty(); }
   bool HasCaughtException() const { return FHasCaughtException; }
@@ -65,6 +66,7 @@ class TKQActionExceptionBlockStack {
 
     std::shared_ptr<TKQAction> Handle(const TDeparture& departure);
     bool Retry();
+    void FindParts();
     void TellEnd() const;
 
     std::shared_ptr<TKQAction> Try, Catch, Finally, End;

@@ -227,7 +227,7 @@ TTargetRunner::TActionPtr TTargetRunner::SelectNextAction(TStep& step) {
 // Set when the run has halted since the last time, before this action or in what it has called.
 std::shared_ptr<const TActionPlace> TTargetRunner::TakePlace() {
   auto place = FSettings.Run->TakePlace();
-  if (place) FBlocks.Forget([&place](const TActionPtr& part) { return place->IsLeftOut(part); });
+  if (place) FBlocks.ListEdited([&place](const TActionPtr& block) { return place->IsLeftOut(block); });
   return place;
 }
 
