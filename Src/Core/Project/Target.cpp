@@ -202,6 +202,7 @@ std::shared_ptr<TKQAction> TTarget::FindActionByDescription(const QString& descr
                     [&](const TKQAction& action) { return action.GetDescription() == description; });
 }
 
+// Each action hears that it stands in no list any more.
 void TTarget::Clear() {
   const auto actions = FRootAction->GetChildActions();
   for (const auto& action : std::views::reverse(actions)) action->SetParent(nullptr);
