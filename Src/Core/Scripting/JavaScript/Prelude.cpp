@@ -81,17 +81,19 @@ const QString JavaScriptPrelude = QStringLiteral(R"js(
   // Dates are also written as in 3/22/2016 2:05 PM or Tue Mar 22 10:00:00 UTC+0100 2016.
   const BuiltInDate = Date;
   const months = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec'];
-  const words = /[a-z]+|[+-]?\d+(?:[\/:-]\d+)*|[^\s,]/g;
+  const words = /[a-z]+|\d+(?::\d+)+|[+-]?\d+(?:[\/:-]\d+)*|[^\s,]/g;
   const parseDate = (text) => {
     const known = BuiltInDate.parse(text);
-    // The interpreter takes each date without a time as UTC, which is right only for 2016-03-22.
-    if (known === known && /:|^\s*\d{4}(-|$)/.test(text)) return known;
+    // The interpreter takes some dates without a zone as UTC, which is right only for 2016-03-22.
+    if (known === known && /^\s*([+-]\d\d)?\d{4}(-|$)/.test(text)) return known;
     let year, month, day, zone, half, time = [0, 0, 0];
     for (const part of text.toLowerCase().replace(/\(.*?\)/g, '').match(words) || []) {
       const numbers = part.split(/[\/:-]/).map(Number);
-      if (/\d:/.test(part)) time = numbers.concat(0).slice(0, 3);
-      else if (/^\d+[\/-]\d+[\/-]\d+$/.test(part)) [month, day, year] = [numbers[0] - 1, numbers[1], numbers[2]];
-      else if (/^[+-]\d{4}$/.test(part)) zone = Math.trunc(part / 100) * 60 + part % 100;
+      if (/^\d+:/.test(part)) time = numbers.concat(0).slice(0, 3);
+      else if (/^\d+[\/-]\d+[\/-]\d+$/.test(part)) {
+        if (numbers[0] > 31) numbers.push(numbers.shift());  // 2016/3/22
+        [month, day, year] = [numbers[0] - 1, numbers[1], numbers[2]];
+      } else if (/^[+-]\d\d:?\d\d$/.test(part)) zone = part.slice(0, 3) * 60 + +(part[0] + part.slice(-2));
       else if (/^\d+$/.test(part)) part > 31 || day ? year = +part : day = +part;
       else if (part === 'am' || part === 'pm') half = part;
       else if (part === 'utc' || part === 'gmt') zone = 0;
