@@ -20,6 +20,7 @@
 #include "Packages/List.h"
 #include "Packages/Service.h"
 #include "Packages/UserActions/CLRHostReg.h"
+#include "Platform/NewFile.h"
 #include "Project/Project.h"
 #include "RunPrinter.h"
 #include "Stepping/DependencyRunner.h"
@@ -175,11 +176,21 @@ bool HasNothingToRun(const IKQApplicationInstance& instance) {
   return !list || (list->GetActionCount() == 0 && list->GetDependencies()->GetItems().empty());
 }
 
+// Not in a read-only folder, nor where it belongs to somebody else.
+bool CanWriteLog(const QString& name, const QString& project) try {
+  const QFileInfo log(ToHostPath(name));
+  Platform::CheckExistingFile(log.filePath(), {.File = ToHostPath(project)});
+  return QFileInfo(log.path()).isWritable() && (!log.exists() || log.isWritable());
+} catch (const std::runtime_error&) {
+  return false;
+}
+
 int RunProject(const QString& fileName, const QString& dotNetError) {
   const auto instance = NewApplicationInstance();
-  // A project runs in a read-only folder, too, and where its log belongs to somebody else.
-  const QFileInfo log(ToHostPath(ChangeFileExt(fileName, u".log5"_s)));
-  const bool canKeepLog = QFileInfo(log.path()).isWritable() && (!log.exists() || log.isWritable());
+  const QString log = ChangeFileExt(fileName, u".log5"_s);
+  const bool canKeepLog = CanWriteLog(log, fileName);
+  if (!canKeepLog)
+    std::fprintf(stderr, "This run leaves no log, since %s cannot be written.\n", qUtf8Printable(log));
   try {
     instance->LoadProject(fileName, canKeepLog ? TProjectLogMode::Load : TProjectLogMode::UseTemp);
   } catch (const EException& error) {

@@ -110,6 +110,13 @@ TEST_F(OtherUsers, RunTheProjectsOfRoot) {
   for (const uid_t user : {Alice, Root, Bob}) EXPECT_EQ(Run(user, project), 0) << Output.toStdString();
   MakeFolder(u"jobs"_s, Root, Root, 01777);  // where they cannot write its log either
   EXPECT_EQ(Run(Alice, project), 0) << Output.toStdString();
+  EXPECT_TRUE(Output.contains(u"This run leaves no log"));
+
+  ASSERT_TRUE(QFile::remove(Path(u"jobs/P.log5"_s)));
+  for (const uid_t user : {Alice, Root}) {  // who would not write into hers
+    EXPECT_EQ(Run(user, project), 0) << Output.toStdString();
+    EXPECT_EQ(Output.contains(u"This run leaves no log"), user == Root);
+  }
 }
 
 TEST_F(OtherUsers, CannotReadWhatStandsBesideAPrivateProject) {
