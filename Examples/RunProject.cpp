@@ -108,8 +108,8 @@ void CommandRun(void (TProjectRunner::*command)()) {
 }
 
 // The first Ctrl+C lets the run end after its current action, the second one ends that action, too, with the
-// programs that it has started, and the third one ends this program. Other programs, such as timeout, ask
-// only once.
+// programs that it has started, and the third one ends this program. Other programs ask only once, but
+// timeout and shells send that to the process and to its group: the second signal must not break off the log.
 void EndWhenInterrupted() {
   const sigset_t signals = Interruptions();
   pthread_sigmask(SIG_BLOCK, &signals, nullptr);  // also for all threads that follow
@@ -120,8 +120,10 @@ void EndWhenInterrupted() {
     Output.StopWaiting();
     // Again and again, since an action that is just beginning does not hear it.
     const timespec pause = {.tv_sec = 0, .tv_nsec = 500'000'000};
-    do CommandRun(&TProjectRunner::TerminateAction);
-    while ((signal = sigtimedwait(&signals, nullptr, &pause)) < 0);
+    do {
+      CommandRun(&TProjectRunner::TerminateAction);
+      signal = sigtimedwait(&signals, nullptr, &pause);
+    } while (signal < 0 || (signal != SIGINT && CurrentRunner.Get()));
     std::_Exit(128 + signal);
   }).detach();
 }
