@@ -67,7 +67,7 @@ bool OnlyRootCanWriteBeside(const QString& fileName) {
   QString folder = QFileInfo(fileName).absolutePath();
   struct stat found {};
   while (stat(QFile::encodeName(folder), &found) != 0) {
-    if (errno != ENOENT || folder == u"/") return false;
+    if (errno != ENOENT || folder.size() <= 1) return false;  // none for a file without a name
     folder = QFileInfo(folder).path();
   }
   return found.st_uid == 0 && (found.st_mode & (S_IWGRP | S_IWOTH)) == 0;

@@ -47,8 +47,8 @@ TEST_F(IniFilesInPlace, AreMadeWithTheFirstValue) {
     EXPECT_EQ(FFile.ReadString(u"A"_s, u"x"_s, {}), value);
   }
 
-  TTarvoIniFile unwritable(FFolder.filePath(u"none/a.ini"_s));
-  EXPECT_THROW(unwritable.WriteString(u"A"_s, u"x"_s, {}), EIniFileException);
+  for (const QString& unwritable : {FFolder.filePath(u"none/a.ini"_s), QString()})
+    EXPECT_THROW(TTarvoIniFile(unwritable).WriteString(u"A"_s, u"x"_s, {}), EIniFileException);
   EXPECT_THROW(FFile.WriteString(u"A\n"_s, u"x"_s, {}), EIniFileException);
 }
 
