@@ -182,6 +182,9 @@ TEST_F(Expansion, SaysWhatIsWrongAndWhere) {
   Add(u"URL"_s, u"a%20b"_s);
   EXPECT_TRUE(
       Error(u"<%URL%>"_s).endsWith(u" [a%20b‸]. This is the value of URL; %!URL% gives it as it is"_s));
+  Variables->AddVariable({.Name = u"MACRO"_s, .DefaultValue = u"50% off"_s, .IsMacro = true});
+  Add(u"OFFER"_s, u"%MACRO%!"_s);
+  EXPECT_TRUE(Error(u"%OFFER%"_s).endsWith(u". A percent sign is written %%, and $( is written $$("_s));
   EXPECT_TRUE(Error(u"%A"_s).startsWith(u"[Expression Error]: Expected . or % but got \"EOF\"."));
   EXPECT_TRUE(Error(u"$(A"_s).startsWith(u"[Expression Error]: Expected . or ) but got \"EOF\"."));
   EXPECT_EQ(MessageOf([&] { TExpressionExpander::ExpandExpression(nullptr, nullptr, u"x"_s, true); }),

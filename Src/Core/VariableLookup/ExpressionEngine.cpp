@@ -128,6 +128,7 @@ TMarkedText TExpressionEngine::ExpandValue(const QString& text) {
 
 // References in a text are not expanded yet, but a macro is computed.
 TVariant TExpressionEngine::ReadVariable(const IVariable& variable, bool useDefault) {
+  const QScopedValueRollback name(FExpandedVariable, QString());  // macros stand in the project
   const auto read = [&]() -> TVariant {
     if (variable.GetIsMacro()) return ReadMacro(variable);
     const TVariableType type = variable.GetVariableType();
