@@ -81,8 +81,8 @@ bool TPropertySetBaseAction::AssignValues(TKQPropertySetObject& set, const TStri
   for (size_t i = 0; i < chosen.size(); ++i) {
     if (!IsChosen(chosen[i])) continue;
     const QString name = chosen[i].section(u'=', 0, 0), text = i < values.size() ? values[i] : QString();
-    const bool isSecret = set.ToStoredText(name, text) != text;  // files have it encrypted
-    const QString value = isSecret ? ExpandSecret(*this, name, text).GetText() : ExpandOrFail(name, text);
+    const QString value =
+        set.IsSecret(name) ? ExpandSecret(*this, name, text).GetText() : ExpandOrFail(name, text);
     if (!IsValueName(name) || !set.HasProperty(name)) continue;
     const QString shown = SafeExpandExpression(text, false);
     if (!Attempt(Format(u"Error setting %s to %s", name, shown),

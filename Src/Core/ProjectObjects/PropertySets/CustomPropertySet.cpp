@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "Serialization/ObjectWriter.h"
-#include "Utils/Ciphers/Crypto.h"
 #include "Utils/Objects/ClassTable.h"
 #include "Variables/Namespace.h"
 
@@ -88,17 +86,6 @@ std::vector<QString> TKQCustomPropertySetObject::GetSecrets() const {
   for (const TStoredProperty& property : FPropertyStore.GetProperties())
     if (property.Definition->Encrypted) secrets.push_back(property.Text);
   return secrets;
-}
-
-QString TKQCustomPropertySetObject::ToStoredText(const QString& name, const QString& value) const {
-  return IsSecret(name) ? TCryptoUtils::EncryptString(GetCryptoAlgorithm(*this), value) : value;
-}
-
-// It may come from another project, with another algorithm. AES knows what it has encrypted.
-QString TKQCustomPropertySetObject::FromStoredText(const QString& name, const QString& text) const {
-  if (!IsSecret(name)) return text;
-  const auto value = TCryptoUtils::TryDecryptString(TCryptoAlgorithm::AES256, text);
-  return value ? *value : TCryptoUtils::TryDecryptString(TCryptoAlgorithm::Blowfish, text).value_or(text);
 }
 
 void TKQCustomPropertySetObject::FailNotFound(const QString& name) const {

@@ -24,8 +24,7 @@ class TKQCustomPropertySetObject : public TKQPropertySetObject,
   void SetPropertyAsString(const QString& name, const QString& value, bool raise) override;
   bool CanAcceptValue(const QString& name, const QString& value, QString& typeName) const override;
   QString ToString() const override { return {}; }
-  QString ToStoredText(const QString& name, const QString& value) const override;
-  QString FromStoredText(const QString& name, const QString& text) const override;
+  bool IsSecret(QStringView name) const override;
   std::vector<QString> GetSecrets() const;  // which no record may show
 
   QString GetSerializeAs() const override { return TKQUserPropertySetDef::GetSerializeName(GetTypeName()); }
@@ -41,7 +40,6 @@ class TKQCustomPropertySetObject : public TKQPropertySetObject,
   [[noreturn]] void FailNotFound(const QString& name) const;
   bool IsDefined() const { return PropertySetTypeRegistry().GetPropertySetDef(GetTypeName()) != nullptr; }
   std::optional<TStoredProperty> FindValue(QStringView name) const;  // that scripts see under the name
-  bool IsSecret(QStringView name) const;
   bool SetText(QStringView name, const QString& text);
 
   TGuarded<QString> FTypeName;

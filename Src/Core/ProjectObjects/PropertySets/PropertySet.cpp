@@ -1,5 +1,7 @@
 #include "ProjectObjects/PropertySets/PropertySet.h"
 
+#include "Serialization/ObjectWriter.h"
+#include "Utils/Ciphers/Crypto.h"
 #include "Utils/Objects/ClassTable.h"
 #include "Utils/Objects/Rtti.h"
 #include "Utils/Strings.h"
@@ -94,6 +96,15 @@ void TKQPropertySetObject::SetPropertyAsString(const QString& name, const QStrin
       !typeName.isEmpty())
     throw EConvertError(Format(u"'%s' is not a valid value of the type %s", value, typeName));
   SetPropAsString(*this, property, value);
+}
+
+QString TKQPropertySetObject::ToStoredText(const QString& name, const QString& value) const {
+  return IsSecret(name) ? TCryptoUtils::EncryptString(GetCryptoAlgorithm(*this), value) : value;
+}
+
+// It may come from another project, with another algorithm. AES knows what it has encrypted.
+QString TKQPropertySetObject::FromStoredText(const QString& name, const QString& text) const {
+  return IsSecret(name) ? TryDecryptForeignString(TCryptoAlgorithm::AES256, text).value_or(text) : text;
 }
 
 bool TKQPropertySetObject::CanAcceptValue(const QString& name, const QString& value,

@@ -30,8 +30,9 @@ class TKQPropertySetObject : public TProjectObject {
   // A name that does not exist changes nothing. A text that does not convert raises EConvertError.
   virtual void SetPropertyAsString(const QString& name, const QString& value, bool raise);
   // A value as files and the registry hold it: a secret is encrypted. An older one may be there as it is.
-  virtual QString ToStoredText(const QString& /*name*/, const QString& value) const { return value; }
-  virtual QString FromStoredText(const QString& /*name*/, const QString& text) const { return text; }
+  QString ToStoredText(const QString& name, const QString& value) const;
+  QString FromStoredText(const QString& name, const QString& text) const;
+  virtual bool IsSecret(QStringView /*name*/) const { return false; }
   // Also answers the type, as people call it.
   virtual bool CanAcceptValue(const QString& name, const QString& value, QString& typeName) const;
 
