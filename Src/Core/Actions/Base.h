@@ -293,6 +293,7 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
                            bool failIfBlank) override;
   // Raises an EFailAction with that error instead.
   QString ExpandOrFail(const QString& propertyName, const QString& value, bool failIfBlank = false) const;
+  TMarkedText ExpandMarkedOrFail(const QString& propertyName, const QString& value) const;
   QString ExpandString(const QString& value, bool raiseExceptions) const override {
     return ExpandExpression(value, raiseExceptions);
   }

@@ -139,9 +139,13 @@ bool TKQAction::TryExpandExpression(const QString& propertyName, const QString& 
   }
 }
 
+TMarkedText TKQAction::ExpandMarkedOrFail(const QString& propertyName, const QString& value) const {
+  return FailWith([&] { return u"Error expanding "_s + propertyName + u" : "_s; },
+                  [&] { return ExpandMarked(value, true); });
+}
+
 QString TKQAction::ExpandOrFail(const QString& propertyName, const QString& value, bool failIfBlank) const {
-  const QString result = FailWith([&] { return u"Error expanding "_s + propertyName + u" : "_s; },
-                                  [&] { return ExpandExpression(value, true); });
+  const QString result = ExpandMarkedOrFail(propertyName, value).GetText();
   if (failIfBlank && result.isEmpty()) throw EFailAction(propertyName + u" is empty"_s);
   return result;
 }

@@ -71,10 +71,8 @@ bool TListBaseAction::Execute() {
 QString TListBaseAction::ReadItem(const QString& propertyName, bool expands, TMarkedText& item) {
   if (!expands) return item.GetText();
   const TMarkedText given = item;
-  const auto expand = [this](const QString& piece) { return ExpandMarked(piece, true); };
   const auto expandSafely = [this](const QString& piece) { return SafeExpandExpression(piece, false); };
-  item = FailWith([&] { return u"Error expanding "_s + propertyName + u" : "_s; },
-                  [&] { return given.Expand(expand); });
+  item = given.Expand([&](const QString& piece) { return ExpandMarkedOrFail(propertyName, piece); });
   const QString shown = given.Expand(expandSafely).GetText();
   if (shown == item.GetText()) return shown;
   AddSecret(item.GetText());

@@ -103,8 +103,7 @@ bool TKQDefineVariableAction::Execute() {
   TMarkedText defaultValue = FDefaultValue;
   if (FExpandExpressionBeforeSetting)
     defaultValue = isSecret ? ExpandSecret(*this, u"Default Value"_s, FDefaultValue)
-                            : FailWith(u"Error expanding Default Value : "_s,
-                                       [&] { return ExpandMarked(FDefaultValue, true); });
+                            : ExpandMarkedOrFail(u"Default Value"_s, FDefaultValue);
   return Attempt({}, [&] { AddVariableToProject(name, defaultValue); });
 }
 
