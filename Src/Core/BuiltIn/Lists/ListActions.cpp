@@ -140,10 +140,9 @@ void TListReadAction::Describe(TClass<TListReadAction, TListBaseAction>& c) {
       .Help("Replaces references to variables in the item by their values");
 }
 
-bool TListReadAction::StoreItem(const QString& propertyName, const QString& message, TMarkedText item) {
+void TListReadAction::StoreItem(const QString& propertyName, const QString& message, TMarkedText item) {
   LogInfo(message + ReadItem(propertyName, FExpandVars, item));
   Store(FSaveToVariable, item);
-  return true;
 }
 
 void TKQListPopAction::Describe(TClass<TKQListPopAction, TListReadAction>& c) {
@@ -159,7 +158,7 @@ void TKQListPopAction::Describe(TClass<TKQListPopAction, TListReadAction>& c) {
 bool TKQListPopAction::DoListOperation(TKQListObject& list) {
   return Attempt(u"Pop operation failed"_s, [&] {
     CheckTarget();
-    return StoreItem(u"Popped value"_s, u"Item popped: "_s, list.Pop());
+    StoreItem(u"Popped value"_s, u"Item popped: "_s, list.Pop());
   });
 }
 
@@ -173,7 +172,8 @@ bool TKQListPopAction::Execute() {
   return Attempt(u"Pop operation failed"_s, [&] {
     CheckTarget();
     const auto item = WaitForItem();
-    return item && StoreItem(u"Popped value"_s, u"Item popped: "_s, *item);
+    if (item) StoreItem(u"Popped value"_s, u"Item popped: "_s, *item);
+    return item.has_value();
   });
 }
 
@@ -204,7 +204,7 @@ void TKQListPeekAction::Describe(TClass<TKQListPeekAction, TListReadAction>& c) 
 
 bool TKQListPeekAction::DoListOperation(TKQListObject& list) {
   return Attempt(u"Peek operation failed"_s,
-                 [&] { return StoreItem(u"Peeked value"_s, u"Item peeked: "_s, list.Peek()); });
+                 [&] { StoreItem(u"Peeked value"_s, u"Item peeked: "_s, list.Peek()); });
 }
 
 // Count

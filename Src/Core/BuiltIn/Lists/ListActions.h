@@ -73,7 +73,7 @@ class TListReadAction : public TListBaseAction {
   static void Describe(TClass<TListReadAction, TListBaseAction>& c);
 
  protected:
-  bool StoreItem(const QString& propertyName, const QString& message, TMarkedText item);
+  void StoreItem(const QString& propertyName, const QString& message, TMarkedText item);
 
   QString FSaveToVariable;
   bool FExpandVars = false;
