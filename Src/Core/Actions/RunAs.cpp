@@ -18,11 +18,6 @@ QString GetRunAsKey() { return Key().Get(); }
 void SetRunAsKey(const QString& key) { Key().Set(key); }
 
 std::shared_ptr<TKQProcess> TKQAction::CreateProcess() {
-  const auto expand = [this](const QString& what, const QString& value) {
-    return FailWith<EException>(
-        [&] { return Format(u"Could not expand variables in the impersonation %s: ", what); },
-        [&] { return ExpandExpression(value, true); });
-  };
   const auto process = std::make_shared<TKQProcess>();
   process->SetTerminateToken(GetTerminateToken());
   if (!FImpersonateUser) return process;
@@ -33,7 +28,9 @@ std::shared_ptr<TKQProcess> TKQAction::CreateProcess() {
   AddSecret(password);
   process->SetImpersonateUser(true);
   process->SetImpersonateUserNetCredsOnly(FImpersonateUseNetCredOnly);
-  process->SetImpersonateUserName(expand(u"username"_s, FImpersonateUserName));
+  process->SetImpersonateUserName(
+      FailWith<EException>(u"Could not expand variables in the impersonation username: "_s,
+                           [this] { return ExpandExpression(FImpersonateUserName, true); }));
   process->SetImpersonateUserPassword(password);
   return process;
 }

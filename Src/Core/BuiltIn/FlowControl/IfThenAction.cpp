@@ -139,12 +139,9 @@ bool TKQIfThenAction::Evaluate(const TTerm& term, int number) {
                    GetComparisonTypeName(type), outcome ? u"true"_s : u"false"_s));
     return outcome;
   }
-  bool outcome = false;
-  try {
-    outcome = FindsText(left, term.Operator, right);
-  } catch (const EException& error) {
-    throw EException(Format(u"Could not evaluate expression \"%s\" : %s", shownRight, error.GetMessage()));
-  }
+  const bool outcome =
+      FailWith<EException>([&] { return Format(u"Could not evaluate expression \"%s\" : ", shownRight); },
+                           [&] { return FindsText(left, term.Operator, right); });
   LogInfo(Format(u"     \"%s\" %s \"%s\"", shownLeft, name, Shorten(shownRight)));
   return outcome;
 }
