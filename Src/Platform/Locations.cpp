@@ -62,6 +62,11 @@ QString MakeIn(const QString& shared, const QString& name, QString (*make)(const
 
 QString OfUser() { return u"/tarvo-"_s + QString::number(getuid()); }
 
+QString MakeOfUser(const char* variable, const QString& shared) {
+  const QString moved = Moved(variable, {});
+  return moved.isEmpty() ? MakeIn(shared, OfUser(), MakePrivate) : MakePrivate(moved);
+}
+
 // Where there is no such folder yet, whoever makes it decides.
 bool OnlyRootCanWriteBeside(const QString& fileName) {
   QString folder = QFileInfo(fileName).absolutePath();
@@ -89,18 +94,11 @@ QString RegistryFolder() {
 
 QString TemporaryFolderName() { return Moved("TARVO_TEMPORARY", QDir::tempPath() + OfUser()); }
 
-QString TemporaryFolder() {
-  const QString moved = Moved("TARVO_TEMPORARY", {});
-  return moved.isEmpty() ? MakeIn(QDir::tempPath(), OfUser(), MakePrivate) : MakePrivate(moved);
-}
-
+QString TemporaryFolder() { return MakeOfUser("TARVO_TEMPORARY", QDir::tempPath()); }
 QString CredentialsFolder() { return MakePrivate(RegistryFolder() + u"/credentials"_s); }
 
 // The login manager empties /dev/shm of what a user has there when the last session of that user ends.
-QString SessionFolder() {
-  const QString moved = Moved("TARVO_SESSION", {});
-  return moved.isEmpty() ? MakeIn(u"/dev/shm"_s, OfUser(), MakePrivate) : MakePrivate(moved);
-}
+QString SessionFolder() { return MakeOfUser("TARVO_SESSION", u"/dev/shm"_s); }
 
 QString LockFolder(const QString& fileName) {
   const QString moved = Moved("TARVO_LOCKS", {});
