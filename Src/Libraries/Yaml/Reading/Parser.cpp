@@ -74,9 +74,6 @@ void TYAMLParser::ExpectToken(TYAMLTokenKind kind) {
 
 bool TYAMLParser::IsAtText() const { return FToken.Kind == Value || FToken.Kind == QuotedString; }
 
-// As other readers of YAML know it. A number of JSON such as 1e5 would be a text to some of them.
-bool TYAMLParser::IsAtPlainText() const { return FToken.Kind == Value && !FOptions.GetJSONMode(); }
-
 bool TYAMLParser::IsAtEndOfDocument() const {
   return FToken.Kind == EndOfInput || FToken.Kind == DocStart || FToken.Kind == DocEnd;
 }
@@ -101,6 +98,12 @@ QString TYAMLParser::TakeText() {
   QString& recent = FRecentTexts[qHash(FToken.Value) % std::size(FRecentTexts)];
   if (recent != FToken.Value) recent = std::move(FToken.Value);
   return recent;
+}
+
+TYAMLMapping::TPair TYAMLParser::TakeKey() {
+  const bool isPlain = FToken.Kind == Value;
+  if (isPlain && FOptions.GetJSONMode()) Fail(u"Object keys must be quoted strings in JSON"_s);
+  return {TakeText(), nullptr, isPlain};
 }
 
 std::shared_ptr<TYAMLDocument> TYAMLParser::Parse() {
@@ -251,7 +254,8 @@ TYAMLParser::TValuePtr TYAMLParser::ParseScalar(const TValuePtr& parent, const T
   const auto type =
       FToken.Kind == Value ? CheckPlainScalar(FToken, FOptions.GetJSONMode()) : TYAMLValueType::vtString;
   const bool isNumber = type == TYAMLValueType::vtInteger || type == TYAMLValueType::vtFloat;
-  const bool isPlain = IsAtPlainText();
+  // As other readers of YAML know it. A number of JSON such as 1e5 would be a text to some of them.
+  const bool isPlain = FToken.Kind == Value && !FOptions.GetJSONMode();
   const QString text = TakeText();
   const auto value =
       std::make_shared<TYAMLValue>(parent, type, isNumber ? QString(text).remove(u'_') : text, tag);
@@ -302,15 +306,13 @@ void TYAMLParser::ParseEntry(const std::shared_ptr<TYAMLMapping>& mapping, int c
     NextToken();
     if (!IsAtText() || FToken.IsKey || FToken.StartsLine) Fail(ComplexKeyMessage);
   }
-  if (FToken.Kind == Value && FOptions.GetJSONMode()) Fail(u"Object keys must be quoted strings in JSON"_s);
-  const bool isPlain = IsAtPlainText();
-  const QString key = TakeText();
-  const bool isMerge = isPlain && key == u"<<";
-  if (!isMerge) AddKey(keys, key);
+  TYAMLMapping::TPair pair = TakeKey();
+  const bool isMerge = pair.IsPlain && pair.Key == u"<<";
+  if (!isMerge) AddKey(keys, pair.Key);
   NextToken();
   if (isExplicit) SkipComments();
 
-  TValuePtr value;
+  TValuePtr& value = pair.Value;
   if (isExplicit && !IsAt(Colon, column)) {
     value = MakeNull(mapping);
   } else {
@@ -318,7 +320,7 @@ void TYAMLParser::ParseEntry(const std::shared_ptr<TYAMLMapping>& mapping, int c
     value = ParseValue(mapping, TPlace::BehindKey);
   }
   if (!isMerge)
-    mapping->AddOrSetValue({key, value, isPlain});
+    mapping->AddOrSetValue(pair);
   else if (value->IsMapping())
     Merge(*mapping, *value->AsMapping());
   else if (value->IsSequence())  // of mappings, whose first ones count
@@ -432,13 +434,12 @@ void TYAMLParser::ParseFlowEntry(const std::shared_ptr<TYAMLMapping>& mapping) {
   if (FToken.Kind == SetItem) NextToken();  // "? key: value"
   if (FToken.Kind == EndOfInput) Fail(u"Unexpected end of file in flow mapping (expected key)"_s);
   if (!IsAtText()) Fail(u"Expected key in flow mapping"_s);
-  if (FToken.Kind == Value && FOptions.GetJSONMode()) Fail(u"Object keys must be quoted strings in JSON"_s);
-  const bool isPlain = IsAtPlainText();
-  const QString key = TakeText();
+  TYAMLMapping::TPair pair = TakeKey();
   NextToken();
   SkipComments();
   ExpectToken(Colon);
-  mapping->AddOrSetValue({key, ParseValue(mapping, TPlace::InBrackets), isPlain});
+  pair.Value = ParseValue(mapping, TPlace::InBrackets);
+  mapping->AddOrSetValue(pair);
   SkipComments();
 }
 

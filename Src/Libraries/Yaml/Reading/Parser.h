@@ -42,12 +42,12 @@ class TYAMLParser {
   void NextToken() { FToken = FLexer.NextToken(); }
   void ExpectToken(TYAMLTokenKind kind);
   bool IsAtText() const;
-  bool IsAtPlainText() const;
   bool IsAtEndOfDocument() const;
   bool IsAt(TYAMLTokenKind kind, int column) const;
   bool IsAtEntry(int column) const;
   void ReachDepth(int depth);
   QString TakeText();
+  TYAMLMapping::TPair TakeKey();  // without its value
 
   void ReadDirectives();
   std::shared_ptr<TYAMLDocument> ParseDocument();
