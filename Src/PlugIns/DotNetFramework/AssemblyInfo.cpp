@@ -87,23 +87,6 @@ bool TTarvoAssemblyInfo::IsSameAttribute(QStringView left, QStringView right) {
   return GetPlainName(left).compare(GetPlainName(right), Qt::CaseInsensitive) == 0;
 }
 
-// Where a line begins, and how far it is read.
-struct TTarvoAssemblyInfo::TPlace {
-  bool IsInComment = false;
-  bool IsInBrackets = false;   // which may hold several attributes
-  bool IsBehindComma = false;  // where the next one of them begins
-  bool IsInValue = false;      // of an attribute that goes on in the next line
-  int OpenParentheses = 0;
-
-  void Pass(QChar c) {
-    if (c == u'(') ++OpenParentheses;
-    if (c == u')' && OpenParentheses > 0) --OpenParentheses;
-    const bool isOutside = OpenParentheses == 0;
-    if (isOutside && (c == u']' || c == u'>')) IsInBrackets = false;
-    IsBehindComma = isOutside && IsInBrackets && (c == u',' || (IsBehindComma && c.isSpace()));
-  }
-};
-
 struct TTarvoAssemblyInfo::TAttribute {
   qsizetype Begin, End;  // in the line
   qsizetype ValueBegin, ValueEnd;
@@ -142,7 +125,47 @@ qsizetype SkipLiteral(QStringView line, qsizetype begin, QChar quote, bool hasEs
   return std::min(end + 1, line.size());
 }
 
+QRegularExpressionMatch MatchAt(const QString& line, qsizetype offset, const QRegularExpression& expression) {
+  return expression.match(line, offset, QRegularExpression::NormalMatch,
+                          QRegularExpression::AnchorAtOffsetMatchOption);
+}
+
 }  // namespace
+
+// Where a line begins, and how far it is read.
+struct TTarvoAssemblyInfo::TPlace {
+  bool IsInComment = false;
+  bool IsInBrackets = false;   // which may hold several attributes
+  bool IsBehindComma = false;  // where the next one of them begins
+  bool IsInValue = false;      // of an attribute that goes on in the next line
+  int OpenParentheses = 0;
+
+  void Pass(QChar c) {
+    if (c == u'(') ++OpenParentheses;
+    if (c == u')' && OpenParentheses > 0) --OpenParentheses;
+    const bool isOutside = OpenParentheses == 0;
+    if (isOutside && (c == u']' || c == u'>')) IsInBrackets = false;
+    IsBehindComma = isOutside && IsInBrackets && (c == u',' || (IsBehindComma && c.isSpace()));
+  }
+  // Behind the comment, or at the end of the line when it goes on in the next one.
+  qsizetype PassComment(const QString& line, qsizetype from, const TSyntax& syntax) {
+    const qsizetype end = line.indexOf(syntax.CloseComment, from);
+    IsInComment = end < 0;
+    return IsInComment ? line.size() : end + syntax.CloseComment.size();
+  }
+  // At the parenthesis that closes the value.
+  qsizetype PassValue(const QString& line, qsizetype from, const TSyntax& syntax) {
+    qsizetype end = from;
+    for (OpenParentheses = 1; end < line.size(); ++end) {
+      while (end < line.size() && line[end] == syntax.Quote)
+        end = SkipLiteral(line, end, syntax.Quote, syntax.HasEscapes);
+      if (end < line.size()) Pass(line[end]);
+      if (OpenParentheses == 0) break;
+    }
+    IsInValue = end >= line.size();
+    return end;
+  }
+};
 
 std::vector<TTarvoAssemblyInfo::TAttribute> TTarvoAssemblyInfo::FindAttributes(const QString& line,
                                                                                const TSyntax& syntax,
@@ -150,7 +173,6 @@ std::vector<TTarvoAssemblyInfo::TAttribute> TTarvoAssemblyInfo::FindAttributes(c
   static const QRegularExpression opening(uR"((?:[\[<]*\s*\bassembly\s*:|/\*\*\s*@assembly\b)\s*)"_s,
                                           QRegularExpression::CaseInsensitiveOption);
   static const QRegularExpression name(uR"(([\w.]+)\s*\(\s*)"_s), closing(uR"(\s*(?:\*/|[\]>]*;?))"_s);
-  constexpr auto here = QRegularExpression::AnchorAtOffsetMatchOption;
   std::vector<TAttribute> attributes;
   place.IsInValue = false;
   if (!place.IsInComment && !place.IsInBrackets && !line.contains(syntax.OpenComment) &&
@@ -158,9 +180,7 @@ std::vector<TTarvoAssemblyInfo::TAttribute> TTarvoAssemblyInfo::FindAttributes(c
     return attributes;
   for (qsizetype i = 0; i < line.size();) {
     if (place.IsInComment) {
-      const qsizetype end = line.indexOf(syntax.CloseComment, i);
-      place.IsInComment = end < 0;
-      i = place.IsInComment ? line.size() : end + syntax.CloseComment.size();
+      i = place.PassComment(line, i, syntax);
       continue;
     }
     if (line[i] == syntax.Quote) {
@@ -168,12 +188,11 @@ std::vector<TTarvoAssemblyInfo::TAttribute> TTarvoAssemblyInfo::FindAttributes(c
       continue;
     }
     if (QStringView(line).sliced(i).startsWith(syntax.Comment)) break;
-    const auto opened = opening.match(line, i, QRegularExpression::NormalMatch, here);
+    const auto opened = MatchAt(line, i, opening);
     if (opened.hasMatch() && (line[i] == u'[' || line[i] == u'<')) place = {};
     if (opened.hasMatch() && place.OpenParentheses == 0) place.IsInBrackets = line[i] != u'/';
     const auto named = place.OpenParentheses == 0 && (opened.hasMatch() || place.IsBehindComma)
-                           ? name.match(line, opened.hasMatch() ? opened.capturedEnd() : i,
-                                        QRegularExpression::NormalMatch, here)
+                           ? MatchAt(line, opened.hasMatch() ? opened.capturedEnd() : i, name)
                            : QRegularExpressionMatch();
     if (!named.hasMatch()) {
       place.IsInComment = QStringView(line).sliced(i).startsWith(syntax.OpenComment);
@@ -181,16 +200,9 @@ std::vector<TTarvoAssemblyInfo::TAttribute> TTarvoAssemblyInfo::FindAttributes(c
       i += place.IsInComment ? syntax.OpenComment.size() : 1;
       continue;
     }
-    qsizetype end = named.capturedEnd();
-    for (place.OpenParentheses = 1; end < line.size(); ++end) {
-      while (end < line.size() && line[end] == syntax.Quote)
-        end = SkipLiteral(line, end, syntax.Quote, syntax.HasEscapes);
-      if (end < line.size()) place.Pass(line[end]);
-      if (place.OpenParentheses == 0) break;
-    }
-    place.IsInValue = end >= line.size();
+    const qsizetype end = place.PassValue(line, named.capturedEnd(), syntax);
     if (place.IsInValue) break;
-    const auto closed = closing.match(line, end + 1, QRegularExpression::NormalMatch, here);
+    const auto closed = MatchAt(line, end + 1, closing);
     const QString value = line.sliced(named.capturedEnd(), end - named.capturedEnd()).trimmed();
     attributes.push_back({.Begin = i,
                           .End = closed.capturedEnd(),
