@@ -8,7 +8,6 @@
 #include "Project/Interfaces.h"
 #include "ProjectObjects/FileSets/FileFinder.h"
 #include "Serialization/ObjectReader.h"
-#include "Utils/Files/Files.h"
 #include "Utils/Objects/ClassTable.h"
 #include "Utils/Path.h"
 

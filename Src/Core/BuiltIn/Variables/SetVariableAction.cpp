@@ -3,7 +3,6 @@
 #include "Actions/Secrets.h"
 #include "BuiltIn/VariableReference.h"
 #include "Serialization/ObjectWriter.h"
-#include "Utils/Ciphers/Crypto.h"
 #include "Utils/Objects/ClassTable.h"
 #include "Utils/Path.h"
 #include "Utils/Strings.h"
