@@ -121,7 +121,11 @@ TDestination TKQActionExceptionBlockStack::FinishEnd(const TKQAction& end) {
 void TKQActionExceptionBlockStack::ListEdited(
     const std::function<bool(const std::shared_ptr<TKQAction>& tryAction)>& isLeftOut) {
   std::erase_if(FFrames, [&](const TFrame& frame) { return isLeftOut(frame.Try); });
-  for (TFrame& frame : FFrames) frame.FindParts();
+  for (TFrame& frame : FFrames) {
+    const bool leavesLoop = frame.Pending && frame.Pending->Loop;
+    if (leavesLoop && !frame.Try->IsUnder(*frame.Pending->Loop)) frame.Pending.reset();  // it has been moved
+    frame.FindParts();
+  }
 }
 
 TDestination TKQActionExceptionBlockStack::Leave(TDeparture departure) {
@@ -134,9 +138,8 @@ TDestination TKQActionExceptionBlockStack::Leave(TDeparture departure) {
     }
   }
   const bool isFailure = departure.IsFailure();
-  if (!leavesLoop) return {nullptr, std::move(departure), isFailure};
-  departure.Loop->ResetChildrenAtRuntime(true);
-  return {departure.Next, std::move(departure)};
+  if (leavesLoop) departure.Loop->ResetChildrenAtRuntime(true);
+  return {nullptr, std::move(departure), isFailure};
 }
 
 }  // namespace Tarvo

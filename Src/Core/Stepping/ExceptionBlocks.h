@@ -32,15 +32,14 @@ struct TDeparture {
   TActionFailure Failure = {};                // of an exception, and of a stop that fails the run
   bool Result = true;                         // of the run that is stopped
   std::shared_ptr<TKQAction> Loop = nullptr;  // that is left
-  std::shared_ptr<TKQAction> Next = nullptr;  // behind that loop
 
   bool IsFailure() const { return Kind == TKind::Exception || !Result; }
 };
 
 // Where a departure leads.
 struct TDestination {
-  std::shared_ptr<TKQAction> Next;      // none: the action list ends
-  std::optional<TDeparture> Departure;  // set when it has left the action list
+  std::shared_ptr<TKQAction> Next;      // in a block; none: see the departure
+  std::optional<TDeparture> Departure;  // set when it has left its loop or the action list
   bool IsFailure = false;               // has led there
 };
 

@@ -199,10 +199,7 @@ std::optional<TDeparture> TTargetRunner::FindDeparture(const TStep& step) {
   if (IsOfType(step.Action, TKQActionType::atExitLoop)) {
     const auto* exit = dynamic_cast<const IKQExitLoopAction*>(step.Action.get());
     const TActionPtr loop = exit ? exit->GetLoopAction() : nullptr;
-    if (loop)
-      return TDeparture{.Kind = TDeparture::TKind::ExitLoop,
-                        .Loop = loop,
-                        .Next = step.Action->GetNextAction(shared_from_this(), *step.Action)};
+    if (loop) return TDeparture{.Kind = TDeparture::TKind::ExitLoop, .Loop = loop};
   }
   return {};
 }
@@ -240,13 +237,13 @@ TTargetRunner::TActionPtr TTargetRunner::GoOnAt(const TActionPtr& next, const TA
 
 TTargetRunner::TActionPtr TTargetRunner::GoTo(const TDestination& destination) {
   FIsFailing = destination.IsFailure;
-  if (!destination.Next && destination.Departure) {
-    const TDeparture& departure = *destination.Departure;
-    FResult.BuildStopped = departure.Kind == TDeparture::TKind::StopRun;
-    FResult.Success = departure.Kind != TDeparture::TKind::Exception && departure.Result;
-    FResult.Failure = departure.Failure;
-  }
-  return destination.Next;
+  if (!destination.Departure) return destination.Next;
+  const TDeparture& departure = *destination.Departure;
+  if (departure.Loop) return departure.Loop->GetParent()->GetNextAction(shared_from_this(), *departure.Loop);
+  FResult.BuildStopped = departure.Kind == TDeparture::TKind::StopRun;
+  FResult.Success = departure.Kind != TDeparture::TKind::Exception && departure.Result;
+  FResult.Failure = departure.Failure;
+  return nullptr;
 }
 
 // Ends the list, whatever Try blocks are open.
