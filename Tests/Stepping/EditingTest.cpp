@@ -130,7 +130,8 @@ TEST_F(Editing, LeavesALoopForWhatFollowsItByNow) {
     std::string Cut, Disabled, MovedOut, Done;
   } cases[] = {{'F', "", "", "", "AXYTEFPQSB"},
                {'F', "g", "", "", "AXYTEFB"},
-               {'F', "l", "", "tfe", "AXYTEFPQSB"}};
+               {'F', "l", "", "tfe", "AXYTEFPQSB"},
+               {'T', "T", "l", "", "AXYPQSB"}};
   for (const auto& [haltsAt, cut, disabled, movedOut, done] : cases) {
     Build();
     for (const char name : {'t', 'f', 'e'}) Actions[name]->SetParent(Actions['l']);

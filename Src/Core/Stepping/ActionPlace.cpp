@@ -48,14 +48,14 @@ TActionPlace::TActionPtr TActionPlace::FindNext(const std::shared_ptr<IKQActionC
 
 TActionPlace::TActionPtr TActionPlace::SkipLeftOut(const std::shared_ptr<IKQActionContext>& context,
                                                    const TActionPtr& next) const {
+  TActionPtr action = next;
   if (!next || !next->IsUnder(*FRoot)) {
-    for (const TLevel& level : FLevels)
-      if (level.Child->GetParent() != level.Parent)
-        return level.Parent->GetNextActionFrom(context, level.FindPosition());
-    return next;
+    const auto isCut = [](const TLevel& level) { return level.Child->GetParent() != level.Parent; };
+    const auto cut = std::ranges::find_if(FLevels, isCut);
+    if (cut != FLevels.end()) action = cut->Parent->GetNextActionFrom(context, cut->FindPosition());
   }
-  const TActionPtr disabled = FWasDisabled ? nullptr : FindDisabled(next);
-  return disabled ? disabled->GetParent()->GetNextAction(context, *disabled) : next;
+  const TActionPtr disabled = FWasDisabled ? nullptr : FindDisabled(action);
+  return disabled ? disabled->GetParent()->GetNextAction(context, *disabled) : action;
 }
 
 bool TActionPlace::IsLeftOut(const TActionPtr& action) const {
