@@ -239,7 +239,10 @@ TTargetRunner::TActionPtr TTargetRunner::GoTo(const TDestination& destination) {
   FIsFailing = destination.IsFailure;
   if (!destination.Departure) return destination.Next;
   const TDeparture& departure = *destination.Departure;
-  if (departure.Loop) return departure.Loop->GetParent()->GetNextAction(shared_from_this(), *departure.Loop);
+  if (departure.Loop) {
+    const TActionPtr parent = departure.Loop->GetParent();  // none when it has been cut meanwhile
+    return parent ? parent->GetNextAction(shared_from_this(), *departure.Loop) : nullptr;
+  }
   FResult.BuildStopped = departure.Kind == TDeparture::TKind::StopRun;
   FResult.Success = departure.Kind != TDeparture::TKind::Exception && departure.Result;
   FResult.Failure = departure.Failure;
