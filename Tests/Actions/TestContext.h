@@ -49,6 +49,7 @@ class TTestContext : public IKQActionContext {
   std::shared_ptr<TProjectRun> GetRun() const override { return nullptr; }
   bool GetIsStopped() const override { return false; }
   void AddSecret(const QString& secret) override { FSecrets.Lock()->Add(secret); }
+  bool HoldsSecret(const QString& text) const override { return FSecrets.Lock()->Mask(text) != text; }
   void CanTerminateChanged() override {}
   bool GetIsAsync() const override { return false; }
   bool GetEnableBreakPoints() const override { return false; }

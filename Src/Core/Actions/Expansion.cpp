@@ -105,7 +105,7 @@ TMarkedText TKQAction::ExpandMarked(const QString& value, bool raiseExceptions) 
     return TExpressionExpander::ExpandMarked(GetProject().get(), GetVariableNameSpace().get(), value,
                                              raiseExceptions);
   } catch (const EInvalidExpressionException& error) {
-    const auto run = std::dynamic_pointer_cast<IKnowsSecrets>(GetActionContext());
+    const auto run = GetActionContext();
     if (run && run->HoldsSecret(error.GetQuoted())) throw EInvalidExpressionException::WithoutQuotation();
     throw;
   }

@@ -69,8 +69,9 @@ class IKQActionContext {
 
   virtual void CanTerminateChanged() = 0;             // of the action that runs
   virtual void AddSecret(const QString& secret) = 0;  // no record of the run shows it from now on
-  virtual bool GetIsStopped() const = 0;              // the host has stopped the run
-  virtual bool GetIsAsync() const = 0;  // a thread of an asynchronous action group runs the action
+  virtual bool HoldsSecret(const QString& text) const = 0;
+  virtual bool GetIsStopped() const = 0;  // the host has stopped the run
+  virtual bool GetIsAsync() const = 0;    // a thread of an asynchronous action group runs the action
   virtual bool GetEnableBreakPoints() const = 0;
   virtual bool GetScriptDebuggerEnable() const = 0;
   virtual bool GetExceptionOccurred() const = 0;   // a Try block of the action list has caught an error

@@ -8,7 +8,6 @@
 #include "Actions/Base.h"
 #include "Actions/OutputMonitor.h"
 #include "Actions/Run.h"
-#include "Actions/Secrets.h"
 #include "Actions/StatusMessage.h"
 #include "Process/CommandLineBuilder.h"
 #include "ProjectObjects/PropertyStore.h"
@@ -209,9 +208,8 @@ void TKQAction::TRun::LogProperties() {
   try {
     TStringList hidden;
     FAction.GetHiddenProperties(hidden);
-    const auto* const secrets = dynamic_cast<const IKnowsSecrets*>(Context.get());
     const auto log = [&](const QString& name, QString value) {
-      const bool hasSecret = secrets && secrets->HoldsSecret(value);  // of which a part would not be masked
+      const bool hasSecret = Context->HoldsSecret(value);  // of which a part would not be masked
       if (value.size() > maxLength && !hasSecret) value = value.first(maxLength) + u"..."_s;
       FastReplaceChar(value, u'\r', u' ');
       FastReplaceChar(value, u'\n', u' ');

@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "Actions/Interfaces.h"
-#include "Actions/Secrets.h"
 #include "Messaging/Interfaces.h"
 #include "Project/Interfaces.h"
 #include "Project/Target.h"
@@ -30,9 +29,7 @@ struct TRunSettings {
 // channel, each list between its start and its end record, however it ends.
 //
 // It runs on the thread that calls Run. Commands come from others.
-class TTargetRunner : public IKQActionContext,
-                      public IKnowsSecrets,
-                      public std::enable_shared_from_this<TTargetRunner> {
+class TTargetRunner : public IKQActionContext, public std::enable_shared_from_this<TTargetRunner> {
  public:
   TTargetRunner(TRunSettings settings, std::shared_ptr<TTarget> target);
 
