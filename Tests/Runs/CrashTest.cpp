@@ -2,7 +2,6 @@
 #include <csignal>
 
 #include <QFile>
-#include <QProcess>
 #include <QTemporaryDir>
 #include <QThread>
 #include <fcntl.h>
@@ -10,6 +9,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "Host.h"
 #include "Logging/Archive.h"
 #include "Support.h"
 #include "Utils/Files/Files.h"
@@ -31,8 +31,8 @@ TEST(KilledHost, LeavesItsLog) {
   WriteProject(project, u"action.delay\r\nbegin\r\ndelay = 60000\r\nend"_s);
   int runs = 0;
   const auto runAndKill = [&](int milliseconds) {
-    QProcess host;
-    host.start(QCoreApplication::applicationDirPath() + u"/RunProject"_s, {project});
+    THost host;
+    host.Run(project);
     ASSERT_TRUE(host.waitForStarted());
     QThread::msleep(ulong(milliseconds));
     host.kill();
@@ -57,8 +57,8 @@ TEST(InterruptedHost, EndsWhatDoesNotEndByItself) {
                u"action.group\r\nbegin\r\naction.script\r\nbegin\r\n"
                "name = BeforeAction\r\nscript = \"while (true) {}\"\r\n"
                "end\r\nend"_s);
-  QProcess host;
-  host.start(QCoreApplication::applicationDirPath() + u"/RunProject"_s, {folder.filePath(u"P.orp5"_s)});
+  THost host;
+  host.Run(folder.filePath(u"P.orp5"_s));
   ASSERT_TRUE(host.waitForReadyRead());  // the action has begun
   host.terminate();
   EXPECT_TRUE(host.waitForFinished()) << host.readAll().toStdString();
@@ -70,8 +70,8 @@ TEST(InterruptedHost, CompletesItsLogWhenItIsAskedTwice) {
   const QTemporaryDir folder;
   const QString project = folder.filePath(u"P.orp5"_s);
   WriteProject(project, u"action.delay\r\nbegin\r\ndelay = 60000\r\nend"_s);
-  QProcess host;
-  host.start(QCoreApplication::applicationDirPath() + u"/RunProject"_s, {project});
+  THost host;
+  host.Run(project);
   ASSERT_TRUE(host.waitForReadyRead());  // the action has begun
   host.terminate();
   QFile state(Format(u"/proc/%d/status", host.processId()));
@@ -94,9 +94,9 @@ TEST(InterruptedHost, EndsWhenNobodyReadsItsOutput) {
   for (const std::vector<int>& signals : {std::vector{SIGTERM}, std::vector{SIGINT, SIGINT}}) {
     ASSERT_EQ(mkfifo(QFile::encodeName(pipe), 0600), 0);
     const int reader = open(QFile::encodeName(pipe), O_RDWR);
-    QProcess host;
+    THost host;
     host.setStandardOutputFile(pipe);
-    host.start(QCoreApplication::applicationDirPath() + u"/RunProject"_s, {folder.filePath(u"P.orp5"_s)});
+    host.Run(folder.filePath(u"P.orp5"_s));
     ASSERT_TRUE(host.waitForStarted());
     for (int size = 0; size < 60000; ioctl(reader, FIONREAD, &size)) ASSERT_FALSE(host.waitForFinished(10));
     for (const int signal : signals) {
@@ -114,8 +114,8 @@ TEST(InterruptedHost, EndsAtOnceWhileItReadsTheProject) {
   const QTemporaryDir folder;
   const QString project = folder.filePath(u"P.orp5"_s);
   ASSERT_EQ(mkfifo(QFile::encodeName(project), 0600), 0);
-  QProcess host;
-  host.start(QCoreApplication::applicationDirPath() + u"/RunProject"_s, {project});
+  THost host;
+  host.Run(project);
   int writer = -1;  // can be opened when there is a reader
   while ((writer = open(QFile::encodeName(project), O_WRONLY | O_NONBLOCK)) < 0)
     ASSERT_FALSE(host.waitForFinished(10));

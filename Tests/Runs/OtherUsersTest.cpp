@@ -2,11 +2,11 @@
 // others.
 #include <QDir>
 #include <QFileInfo>
-#include <QProcess>
 #include <QTemporaryDir>
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "Host.h"
 #include "RunActions.h"
 #include "Support.h"
 #include "Utils/ReplaceFile.h"
@@ -33,7 +33,8 @@ class OtherUsers : public testing::Test {
     MakeFolder({}, Root, Root, 0755);
     MakeFolder(u"locks"_s, Root, Root, 01777);
     for (const uid_t user : {Root, Alice, Bob}) MakeFolder(QString::number(user), user, user, 0700);
-    if (Start(Alice, u"test"_s, {u"-x"_s, Host()}) != 0) GTEST_SKIP() << "nobody else can run the host";
+    if (Start(Alice, u"test"_s, {u"-x"_s, THost::Program()}) != 0)
+      GTEST_SKIP() << "nobody else can run the host";
   }
 
   QString Path(const QString& name) const { return FFolder.filePath(name); }
@@ -55,12 +56,11 @@ class OtherUsers : public testing::Test {
     return status.st_mode & 0777;
   }
 
-  int Run(uid_t user, const QString& project) { return Start(user, Host(), {project}); }
+  int Run(uid_t user, const QString& project) { return Start(user, THost::Program(), {project}); }
 
   QString Output;
 
  private:
-  static QString Host() { return QCoreApplication::applicationDirPath() + u"/RunProject"_s; }
   int Start(uid_t user, const QString& program, const QStringList& arguments) {
     const QString id = QString::number(user);
     QProcessEnvironment variables;
@@ -69,9 +69,8 @@ class OtherUsers : public testing::Test {
                                       {u"TARVO_TEMPORARY"_s, Path(id) + u"/temporary"_s},
                                       {u"TARVO_LOCKS"_s, Path(u"locks"_s)}})
       variables.insert(name, value);
-    QProcess host;
+    THost host;
     host.setProcessEnvironment(variables);
-    host.setProcessChannelMode(QProcess::MergedChannels);
     host.start(u"setpriv"_s,
                QStringList{u"--reuid="_s + id, u"--regid="_s + id,
                            u"--groups="_s + QString::number(user == Root ? Root : Team), program} +

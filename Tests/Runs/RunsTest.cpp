@@ -3,10 +3,10 @@
 // their logs here too.
 #include <QDir>
 #include <QFile>
-#include <QProcess>
 #include <QRegularExpression>
 #include <QTemporaryDir>
 
+#include "Host.h"
 #include "RunActions.h"
 #include "Support.h"
 #include "Utils/ReplaceFile.h"
@@ -40,9 +40,8 @@ TEST_P(Runs, GiveTheirLog) {
     ASSERT_TRUE(QFile::copy(sources.filePath(source), folder.filePath(name + u'/' + source)));
   }
 
-  QProcess host;
-  host.setProcessChannelMode(QProcess::MergedChannels);
-  host.start(QCoreApplication::applicationDirPath() + u"/RunProject"_s, {project});
+  THost host;
+  host.Run(project);
   ASSERT_TRUE(host.waitForFinished(60000));
   const QString output = WithoutWhatChanges(QString::fromUtf8(host.readAll()), folder.path()) +
                          u"exit code "_s + QString::number(host.exitCode());
@@ -65,13 +64,12 @@ TEST(PythonScripts, GetNoModuleOfTheCurrentFolder) {
                                                        ActionText(u"target"_s, {u"name = Default"_s},
                                                                   ActionText(u"rootaction"_s, {}, actions)))
                                                 .toUtf8());
-  QProcess host;
+  THost host;
   QProcessEnvironment variables = QProcessEnvironment::systemEnvironment();
   variables.insert(u"PYTHONPATH"_s, u":/usr/lib/none"_s);  // an empty entry is the current folder
   host.setProcessEnvironment(variables);
   host.setWorkingDirectory(folder.path());
-  host.setProcessChannelMode(QProcess::MergedChannels);
-  host.start(QCoreApplication::applicationDirPath() + u"/RunProject"_s, {u"P.orp5"_s});
+  host.Run(u"P.orp5"_s);
   ASSERT_TRUE(host.waitForFinished(60000));
   const QString output = QString::fromUtf8(host.readAll());
   if (output.contains(u"Dynamic Language Runtime is not installed"_s)) GTEST_SKIP() << "needs Python";

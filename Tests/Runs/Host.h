@@ -1,0 +1,23 @@
+#pragma once
+
+#include <QCoreApplication>
+#include <QProcess>
+
+#include "Utils/Text.h"
+
+namespace Tarvo {
+
+// The example host as a process of its own.
+class THost : public QProcess {
+ public:
+  THost() {
+    setProcessChannelMode(MergedChannels);
+    // Without it, Qt lets the new process begin in our memory, and the thread sanitizer loses sight of our
+    // locks.
+    setChildProcessModifier([] {});
+  }
+  static QString Program() { return QCoreApplication::applicationDirPath() + u"/RunProject"_s; }
+  void Run(const QString& project) { start(Program(), {project}); }
+};
+
+}  // namespace Tarvo
