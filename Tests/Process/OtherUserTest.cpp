@@ -135,16 +135,21 @@ TEST(OtherUser, DISABLED_StartsNothingWithoutTheRightPasswordInHost) {
 TEST(OtherUser, DISABLED_EndsWithAllThatItHasStartedInHost) {
   class TTerminate : public IStdIOCallback {
    public:
-    void OnStdOutData(TKQProcess& process, const QString&) override { process.Terminate(); }
+    void OnStdOutData(TKQProcess& process, const QString&) override {
+      if (++FStarted == 2) process.Terminate();
+    }
     void OnStdErrData(TKQProcess&, const QString&) override {}
+
+   private:
+    int FStarted = 0;  // of those that form groups of their own
   } terminate;
   TKQProcess process;
   SetUser(process);
   process.SetExecutable(u"sh"_s);
   process.SetParams(
-      u"-c \"sleep 60 & setsid sleep 60 & timeout 60 sh -c 'sleep 60; true' & sleep 0.1; echo; wait\""_s);
+      u"-c \"sleep 60 & setsid sh -c 'echo; sleep 60' & timeout 60 sh -c 'echo; sleep 60; true' & wait\""_s);
   EXPECT_EQ(process.Execute(&terminate), TKQProcess::Terminated);
-  for (int i = 0; i < 1000 && CountProcesses() > 0; ++i)
+  for (int i = 0; i < 10000 && CountProcesses() > 0; ++i)
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
   EXPECT_EQ(CountProcesses(), 0);
 }

@@ -5,7 +5,7 @@
 #include <QTemporaryDir>
 #include <QThread>
 #include <fcntl.h>
-#include <sys/ioctl.h>
+#include <poll.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -23,6 +23,14 @@ void WriteProject(const QString& fileName, const QString& action) {
                           "    rootaction\r\n    begin\r\n"_s +
                               action + u"\r\n    end\r\n  end\r\nend\r\n"_s,
                           false, TTextEncoding::Utf8);
+}
+
+// Waits until the host has it: two at once would count as one.
+void SendSignal(const QProcess& host, int signal) {
+  kill(pid_t(host.processId()), signal);
+  QFile state(Format(u"/proc/%d/status", host.processId()));
+  while (state.open(QFile::ReadOnly) && !state.readAll().contains("\nShdPnd:\t0000000000000000"))
+    state.close();
 }
 
 TEST(KilledHost, LeavesItsLog) {
@@ -73,11 +81,7 @@ TEST(InterruptedHost, CompletesItsLogWhenItIsAskedTwice) {
   THost host;
   host.Run(project);
   ASSERT_TRUE(host.waitForReadyRead());  // the action has begun
-  host.terminate();
-  QFile state(Format(u"/proc/%d/status", host.processId()));
-  while (state.open(QFile::ReadOnly) && !state.readAll().contains("\nShdPnd:\t0000000000000000"))
-    state.close();
-  host.terminate();
+  for (int i = 0; i < 2; ++i) SendSignal(host, SIGTERM);
   EXPECT_TRUE(host.waitForFinished());
   TKQLogArchive archive;
   ASSERT_TRUE(archive.Open(folder.filePath(u"P.log5"_s), false));
@@ -98,11 +102,8 @@ TEST(InterruptedHost, EndsWhenNobodyReadsItsOutput) {
     host.setStandardOutputFile(pipe);
     host.Run(folder.filePath(u"P.orp5"_s));
     ASSERT_TRUE(host.waitForStarted());
-    for (int size = 0; size < 60000; ioctl(reader, FIONREAD, &size)) ASSERT_FALSE(host.waitForFinished(10));
-    for (const int signal : signals) {
-      kill(pid_t(host.processId()), signal);
-      QThread::msleep(200);
-    }
+    for (pollfd room = {reader, POLLOUT, 0}; poll(&room, 1, 0) > 0;) ASSERT_FALSE(host.waitForFinished(10));
+    for (const int signal : signals) SendSignal(host, signal);
     EXPECT_TRUE(host.waitForFinished());
     EXPECT_EQ(host.exitCode(), 8);
     close(reader);
