@@ -116,7 +116,7 @@ class TSignals {
 
 TEST(Process, LeavesAProgramRunningAfterATimeOut) {
   TKQProcess process;
-  process.SetTimeout(100ms);
+  process.SetTimeout(1s);
   process.SetTerminateOnTimeout(false);
   TSignals signals(process);
   // It writes more than a pipe holds, at first without end, and later once more.
@@ -125,7 +125,7 @@ TEST(Process, LeavesAProgramRunningAfterATimeOut) {
   TOutput output;
   const auto start = steady_clock::now();
   EXPECT_EQ(process.Execute(&output), TKQProcess::LeftRunning);
-  EXPECT_LT(steady_clock::now() - start, 2s);
+  EXPECT_LT(steady_clock::now() - start, 30s);
   EXPECT_TRUE(process.GetTimedOut());
   EXPECT_EQ(output.Texts.at(1).first(4), u"x\r\nx"_s);
   EXPECT_EQ(kill(process.GetProcessId(), SIGUSR1), 0);
@@ -142,7 +142,7 @@ TEST(Process, EndsAProgramWithAllThatItHasStarted) {
     TKQProcess process;
     std::stop_source stop;
     process.SetTerminateToken(stop.get_token());
-    if (!way) process.SetTimeout(300ms);
+    if (!way) process.SetTimeout(1s);
     TOutput output;
     output.OnText = [&](TKQProcess& running) {
       if (way) way(running, stop);

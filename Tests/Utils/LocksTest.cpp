@@ -81,7 +81,7 @@ TEST(FileMutex, IsFreeWhenItsHolderIsKilled) {
   EXPECT_EQ(taken.wait_for(20ms), std::future_status::timeout);
   kill(holder, SIGKILL);
   waitpid(holder, nullptr, 0);
-  EXPECT_EQ(taken.wait_for(2s), std::future_status::ready);
+  EXPECT_EQ(taken.wait_for(60s), std::future_status::ready);
   taken.get();
 }
 

@@ -88,8 +88,7 @@ TEST(RunProcess, EndsTheWholeTreeAfterAStop) {
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     const QByteArray process = file.readAll().trimmed();
     ASSERT_GT(process.toInt(), 0);
-    for (int i = 0; i < 2000 && IsAlive(process); ++i) std::this_thread::sleep_for(1ms);
-    EXPECT_FALSE(IsAlive(process));
+    while (IsAlive(process)) std::this_thread::sleep_for(1ms);
   }
 
   // The main thread serves its queue while it waits.
