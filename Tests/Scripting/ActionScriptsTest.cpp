@@ -311,6 +311,7 @@ TEST_F(ActionScripts, RunInPython) {
       {u"\tfor i in range(2):\n\t\tprint(i)\n\n\tprint('end')"_s,
        "Information: 0\nInformation: 1\nInformation: end\n",
        {}},
+      {u"# left\n\tif True:\n\t\tprint('''a\nb''')"_s, "Information: a\nInformation: b\n", {}},
       {u"KQVariables.SetVariable('r', u'\u00e4\U0001F600' + '%.1f' % 2.5)"_s, "Information: It has run.\n",
        u"\u00e4\U0001F6002.5"_s},
       {u"import sys\nsys.stderr.write('no end')\nAction.SendLogMessage('m', stWarning)\nsys.exit()"_s,

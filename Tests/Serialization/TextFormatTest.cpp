@@ -147,6 +147,8 @@ TEST_F(TextFormat, ReadsScripts) {
        u"a\r\n  b\r\n\r\nc\r\n"_s},
       {u"  code >\r\n  beginscript\r\n\r\n  # Python\r\n  if a:\r\n    b\r\n  endscript"_s,
        u"\r\n# Python\r\nif a:\r\n  b\r\n"_s},
+      {u"  code >\r\n  beginscript\r\n    # Python\r\n  if a:\r\n    b\r\n  endscript"_s,
+       u"  # Python\r\nif a:\r\n  b\r\n"_s},
       {u"code > beginscript \"x y\" = 'z endscript"_s, u"\"x y\" = 'z "_s},
       {u"code >\n\nBEGINSCRIPT\n\n  endscripts\n\t\n\tEndScript"_s, u"\r\nendscripts\r\n\t"_s},
       {u"code >\r\nbeginscript\r\nendscript"_s, QString()},

@@ -8,7 +8,7 @@ import sys
 # Where the host was started, anybody may have put a module under the name of one that is needed here.
 sys.path = [folder for folder in sys.path if folder]
 
-import atexit, ctypes, datetime, json, os, signal, socket, textwrap, threading, types, warnings
+import atexit, ctypes, datetime, json, os, re, signal, socket, threading, types, warnings
 
 
 class EngineError(Exception):
@@ -148,8 +148,10 @@ EPOCH = datetime.datetime(1899, 12, 30)
 
 def compile_text(name, text):
     text = text.replace("\r\n", "\n") + "\n"
-    if text.lstrip("\n")[:1].isspace():  # the project is indented by tabs, or by more than two blanks
-        text = textwrap.dedent(text)
+    # The project may be indented by tabs, or by more than two blanks. Comments and texts of several lines may
+    # stand anywhere, so the first line of code tells how much.
+    indentation = re.match(r"(?:[ \t]*(?:#.*)?\n)*([ \t]*)", text).group(1)
+    text = re.sub("^" + indentation, "", text, flags=re.MULTILINE)
     try:
         return compile(text, name, "exec")
     except SyntaxError:
