@@ -104,8 +104,9 @@ TEST_F(JavaScript, UsesWhatTheHostKnowsInAnyLetterCase) {
   EXPECT_EQ(Globals->Counter, TVariant(43));
 }
 
-// The interpreter would leave a strict function before it assigns what a call answers.
-TEST_F(JavaScript, AssignsInStrictFunctions) {
+// The interpreter would leave a strict function before it assigns what a call answers, and lose what a "var"
+// within a "with" assigns.
+TEST_F(JavaScript, AssignsWhereTheInterpreterWouldNot) {
   for (const QString& text :
        {u"function g() { 'use strict'; return c.v || (c.v = f()); } g();"_s,
         u"function g() { \"use strict\"; return counter = f(); } g(); c.v = counter;"_s,
@@ -113,7 +114,8 @@ TEST_F(JavaScript, AssignsInStrictFunctions) {
         u"class A extends (Array) { static g() { return [1].map(x => x ? c.v = f() : 2, 3) } } A.g();"_s,
         u"class A { g(a) { const h = x => y => c.v = f(x)\nh(1)(2)\n} } new A().g();"_s,
         u"class A { constructor() { return this.g(); } g() { if (c) { return c.v = f(); } } } new A();"_s,
-        u"class A { catch(x) { return c.v = f(x); } } new A().catch(1);"_s})
+        u"class A { catch(x) { return c.v = f(x); } } new A().catch(1);"_s,
+        u"var o = {with: function (x) { return x; }}; with (o) { var r = o.with(f()); } c.v = r;"_s})
     EXPECT_EQ(Run(u"var c = {v: 0}, f = function () { return 7; };\n"_s + text + u"\nreturn c.v;"_s),
               TVariant(7))
         << text.toStdString();

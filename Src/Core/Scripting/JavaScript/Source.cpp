@@ -260,11 +260,15 @@ QString TReader::Rewrite(std::optional<size_t> number) const {
 // In a strict function, the interpreter takes the call in "return x || (x = f())" for the last thing that it
 // does, and loses the assignment. Scripts come from a language without strict functions, so the directive
 // goes. Those of classes are strict in any case, but what stands in a "try" is never the last thing.
+//
+// What a "var" within a "with" assigns is lost, too, but not in a function that has an "eval".
 
 void TReader::KeepAssignments(std::vector<TEdit>& edits) const {
   for (size_t i = 0; i < FTokens.size(); ++i) {
     const TToken& token = FTokens[i];
     if (IsStrictDirective(i)) edits.push_back({token.Begin + 4, 1, u"_"_s});
+    if (Is(i, u"with") && Is(i + 1, u"(") && !IsMember(i) && IsBlock(token.Parent))
+      edits.push_back({FTokens[i + 1].Begin + 1, 0, u"eval(''),"_s});
     if (!token.IsInClass) continue;
     if (token.Text == u"}" && token.Open >= 0 && FTokens[size_t(token.Open)].Body == TBody::Function) {
       edits.push_back({FTokens[size_t(token.Open)].Begin + 1, 0, u"try{"_s});
