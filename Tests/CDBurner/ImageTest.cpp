@@ -133,6 +133,15 @@ TEST_F(CreateISO, HasOtherFileSystemsBesideUDF) {
                        u" : The file is larger than 4 GB, so it is whole only for systems that read UDF."_s));
 }
 
+TEST_F(CreateISO, TellsNamesApartThatBeginAlike) {
+  const QString cut(103, u'n'), letters(52, u'ж');  // as many as Joliet has, and as the program compares
+  for (const QString& file : {cut + u"1"_s, cut + u"2"_s, letters + u"1/a"_s, letters + u"2/a"_s})
+    Write(u"src/"_s + file, "x");
+  EXPECT_THAT(Create({Folder(u"src"_s, u"*"_s)}, {u"udffs = true"_s}), Contains(u"The run has succeeded."_s));
+  EXPECT_THAT(GetFiles(),
+              ElementsAre(u"(2) "_s + cut.left(99), u"(2) "_s + letters + u"2/a"_s, cut, letters + u"1/a"_s));
+}
+
 TEST_F(CreateISO, LeavesTheEarlierFileWhenItFails) {
   Write(u"big"_s, QByteArray(2 << 20, 'x'));
   Write(u"a.iso"_s, "earlier");
