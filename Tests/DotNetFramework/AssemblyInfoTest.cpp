@@ -43,6 +43,12 @@ TEST_F(AssemblyInfo, ChangesAttributesInTheirLanguage) {
        u"[assembly: AssemblyTitle(\"a\" +\n  \"b\"),\n  ComVisible(false), // old\n  AssemblyVersion(\"2.0.0.0\")]"_s},
       {u"cs"_s, u"[\n  assembly: AssemblyTitle(\"a\"),\n  AssemblyVersion(\n    \"1\" +\n    \".0\")\n]"_s,
        u"[\n  assembly: AssemblyTitle(\"a\"),\n  AssemblyVersion(\n    \"2.0.0.0\")\n]"_s},
+      {u"cs"_s, u"[assembly: AssemblyTitle(\"a\" /* :) */), AssemblyVersion(\"1\" + // :)\n  \".0\")]"_s,
+       u"[assembly: AssemblyTitle(\"a\" /* :) */), AssemblyVersion(\"2.0.0.0\")]"_s},
+      {u"cs"_s, u"using R = System.Reflection;\n[assembly: R.AssemblyVersion(\"1.0\")]"_s,
+       u"using R = System.Reflection;\n[assembly: R.AssemblyVersion(\"2.0.0.0\")]"_s},
+      {u"cs"_s, u"[assembly: global::System.Reflection.AssemblyVersionAttribute(\"1.0\")]"_s,
+       u"[assembly: global::System.Reflection.AssemblyVersionAttribute(\"2.0.0.0\")]"_s},
       {u"vb"_s, u"<Assembly: AssemblyTitle(\"a\"), Assembly: AssemblyVersion(\"1.0\")>"_s,
        u"<Assembly: AssemblyTitle(\"a\"), Assembly: AssemblyVersion(\"2.0.0.0\")>"_s},
       {u"vb"_s, u"<Assembly: System.Reflection.AssemblyVersion(\"1.0\")> 'old"_s,
@@ -66,6 +72,25 @@ TEST_F(AssemblyInfo, ChangesAttributesInTheirLanguage) {
     Updater.AddEntry(u"AssemblyVersion"_s, u"2.0.0.0"_s, true);
     EXPECT_TRUE(Updater.ProcessText(text, u"a."_s + extension, false));
     EXPECT_EQ(text, after);
+  }
+}
+
+// Where the compiler takes them.
+TEST_F(AssemblyInfo, AddsAttributesBeforeDeclarations) {
+  const QString added =
+      u"#region Assembly Information Added By Kelquin\n[assembly: AssemblyVersion(\"2.0\")]\n#endregion\n"_s;
+  const std::pair<QString, QString> cases[] = {
+      {u"/* using\n*/ extern alias A;\nusing System; // class\n#if B\nusing C = D;\n#endif\n"_s,
+       u"\n/// <summary/>\n[Serializable] class E {}\n"_s},
+      {u"using System;\n[assembly: F(new[] {\"]\", /* ] */ \"\"},\n  1)]\n"_s,
+       u"namespace G {}\n[assembly: H]\n"_s},
+      {u"#define I\n"_s, u"#if I\nusing (J()) {}\n#endif\n"_s},
+      {u"using System;\n[assembly: CLSCompliant(true)]\n// The end.\n"_s, {}}};
+  for (const auto& [before, behind] : cases) {
+    QString text = before + behind;
+    Updater.AddEntry(u"AssemblyVersion"_s, u"2.0"_s, true);
+    EXPECT_TRUE(Updater.ProcessText(text, u"a.cs"_s, false));
+    EXPECT_EQ(text, before + added + (behind.isEmpty() ? behind : u'\n' + behind));
   }
 }
 

@@ -22,7 +22,8 @@ struct TTarvoAssemblyInfo::TSyntax {
   QStringView Comment = u"//";
   QStringView OpenComment = u"/*", CloseComment = u"*/";  // of one that may have several lines
   bool HasEscapes = true;                                 // a backslash takes the next quote its meaning
-  // The first line that new attributes stand before; none: they stand at the end.
+  // The first line that new attributes stand before; none: they stand at the end, or in C# before what is
+  // declared there.
   QStringView InsertBefore = {};
 };
 
@@ -77,8 +78,8 @@ const TTarvoAssemblyInfo::TSyntax& TTarvoAssemblyInfo::GetSyntax(const QString& 
 // Lines.
 
 QStringView TTarvoAssemblyInfo::GetPlainName(QStringView name) {
-  constexpr QStringView nameSpace = u"System.Reflection.", ending = u"Attribute";
-  if (name.startsWith(nameSpace, Qt::CaseInsensitive)) name = name.sliced(nameSpace.size());
+  constexpr QStringView ending = u"Attribute";
+  name = name.sliced(std::max(name.lastIndexOf(u'.'), name.lastIndexOf(u':')) + 1);
   if (name.endsWith(ending, Qt::CaseInsensitive)) name.chop(ending.size());
   return name;
 }
@@ -156,11 +157,19 @@ struct TTarvoAssemblyInfo::TPlace {
   // At the parenthesis that closes the value.
   qsizetype PassValue(const QString& line, qsizetype from, const TSyntax& syntax) {
     qsizetype end = from;
-    for (OpenParentheses = 1; end < line.size(); ++end) {
-      while (end < line.size() && line[end] == syntax.Quote)
+    for (OpenParentheses = 1; end < line.size();) {
+      const QStringView rest = QStringView(line).sliced(end);
+      if (rest[0] == syntax.Quote) {
         end = SkipLiteral(line, end, syntax.Quote, syntax.HasEscapes);
-      if (end < line.size()) Pass(line[end]);
-      if (OpenParentheses == 0) break;
+      } else if (rest.startsWith(syntax.OpenComment)) {
+        end = PassComment(line, end + syntax.OpenComment.size(), syntax);
+      } else if (rest.startsWith(syntax.Comment)) {
+        while (end < line.size() && line[end] != u'\n') ++end;
+      } else {
+        Pass(rest[0]);
+        if (OpenParentheses == 0) break;
+        ++end;
+      }
     }
     IsInValue = end >= line.size();
     return end;
@@ -172,7 +181,7 @@ std::vector<TTarvoAssemblyInfo::TAttribute> TTarvoAssemblyInfo::FindAttributes(c
                                                                                TPlace& place) {
   static const QRegularExpression opening(uR"((?:[\[<]*\s*\bassembly\s*:|/\*\*\s*@assembly\b)\s*)"_s,
                                           QRegularExpression::CaseInsensitiveOption);
-  static const QRegularExpression name(uR"(([\w.]+)\s*\(\s*)"_s), closing(uR"(\s*(?:\*/|[\]>]*;?))"_s);
+  static const QRegularExpression name(uR"(([\w.:]+)\s*\(\s*)"_s), closing(uR"(\s*(?:\*/|[\]>]*;?))"_s);
   std::vector<TAttribute> attributes;
   place.IsInValue = false;
   if (!place.IsInComment && !place.IsInBrackets && !line.contains(syntax.OpenComment) &&
@@ -276,11 +285,35 @@ QString FindLostLetters(const QString& text, TTextEncoding encoding) {
   return lost;
 }
 
+// How many lines a C# file has up to its last directive or attribute of the assembly; all of them when
+// nothing is declared behind that.
+qsizetype CountLinesOfDirectives(const std::vector<QString>& lines) {
+  static const QRegularExpression part(
+      uR"(\G(?:
+      (?<between> \s+ | (?<comment> //.* | /\*(?s:.*?)\*/ ) | \#\s*(?:if|elif|else|region)\b.* )
+      | \#.* | (?:global\s+)?using\s[^;(]*; | extern\s+alias\s[^;]*;
+      | (?=\[\s*(?:assembly|module)\s*:)
+        (?<brackets> \[ (?: @"[^"]*" | "(?:\\.|[^\\"])*" | (?&comment) | (?&brackets)
+                            | [^][] )*+ \] )))"_s,
+      QRegularExpression::ExtendedPatternSyntaxOption);
+  const QString text = QStringList(lines.begin(), lines.end()).join(QString());
+  qsizetype end = 0, read = 0;
+  for (const QRegularExpressionMatch& match : part.globalMatch(text)) {
+    read = match.capturedEnd();
+    if (!match.hasCaptured(u"between")) end = read;
+  }
+  if (read == text.size()) return qsizetype(lines.size());
+  qsizetype count = 0;
+  for (qsizetype begin = 0; begin < end; ++count) begin += lines[size_t(count)].size();
+  return count;
+}
+
 }  // namespace
 
 void TTarvoAssemblyInfo::AddEntries(std::vector<QString>& lines, const TSyntax& syntax) {
   FCallBack.AssemblyInfoProcessMessage(u"Processing new Attributes..."_s);
   auto place = lines.end();
+  if (syntax.Extensions == u".cs") place = lines.begin() + CountLinesOfDirectives(lines);
   if (!syntax.InsertBefore.isEmpty()) {
     const QRegularExpression mark(syntax.InsertBefore.toString(), QRegularExpression::CaseInsensitiveOption);
     place = std::ranges::find_if(

@@ -20,7 +20,7 @@ class ITarvoAssemblyInfoCallBack {
 };
 
 // Changes attributes in files of C#, Visual Basic, C++, J#, F# and Pascal, and adds those that a file lacks.
-// An attribute is the same with and without "System.Reflection." before its name and "Attribute" behind it.
+// An attribute is the same with and without a namespace before its name and "Attribute" behind it.
 //
 // A changed line is written anew when it has one attribute, and else keeps all but the value. Lines that do
 // not change keep every byte.
