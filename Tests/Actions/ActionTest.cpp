@@ -1,5 +1,7 @@
 // What an action is: its texts and settings, its scripts, its place in the tree and its copies.
 #include <QFile>
+#include <QTemporaryDir>
+#include <unistd.h>
 
 #include "Actions/BreakPoint.h"
 #include "Actions/DefaultActionScripts.h"
@@ -8,6 +10,7 @@
 #include "Actions/ValidationErrors.h"
 #include "BuiltIn/CommentAction.h"
 #include "BuiltIn/DelayAction.h"
+#include "OwnMachine.h"
 #include "Scripting/Interfaces.h"
 #include "Utils/Objects/IoC.h"
 
@@ -89,6 +92,14 @@ TEST(Script, BeginsWithADefaultText) {
             u"OnValidate = True"_s);
   EXPECT_EQ(GetDefaultActionScript(u"Klingon"_s, u"StandardAction"_s, u"OnValidate"_s), QString());
 
+  // Users have their own texts beside the program. Other tests would read them there, too.
+  const QTemporaryDir folder(QCoreApplication::applicationDirPath() + u"/Scripts"_s);
+  const QString program = folder.filePath(u"Tests"_s);
+  ASSERT_EQ(link(QFile::encodeName(QCoreApplication::applicationFilePath()), QFile::encodeName(program)), 0);
+  RunTestsIn(program, {}, u"*InOwnFolder"_s);
+}
+
+TEST(Script, DISABLED_BeginsWithATextOfTheUserInOwnFolder) {
   QFile file(QCoreApplication::applicationDirPath() + u"/DefaultActionScripts.xml"_s);
   const auto write = [&file](const char* text) {
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
@@ -104,7 +115,6 @@ TEST(Script, BeginsWithADefaultText) {
            text<![CDATA[say "yes"]]></script></action></scripts></defaultscripts>)");
   EXPECT_EQ(GetDefaultActionScript(u"It's"_s, u"StandardAction"_s, u"OnValidate"_s), u"say \"yes\""_s);
   EXPECT_EQ(GetDefaultActionScript(u"JavaScript"_s, u"StandardAction"_s, u"OnValidate"_s), QString());
-  file.remove();
 }
 
 // Breakpoints.
