@@ -30,7 +30,7 @@ class TNewFile {
   TNewFile& operator=(const TNewFile&) = delete;
 
   int Get() const { return FFile.Get(); }
-  void TakePlace(bool waitsForDisk = true);
+  void TakePlace(bool waitsForDisk);
 
  private:
   TDescriptor FFolder, FFile;

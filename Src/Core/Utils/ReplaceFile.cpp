@@ -36,9 +36,9 @@ class TReplacedFile::TStream : public QIODevice {
 
   bool isSequential() const override { return true; }
 
-  void Commit() {
+  void Commit(bool waitsForDisk) {
     if (!Flush()) Fail(FPath, FFile.errorString());
-    Try([this] { FNewFile->TakePlace(); });
+    Try([&] { FNewFile->TakePlace(waitsForDisk); });
   }
 
  protected:
@@ -94,7 +94,7 @@ TReplacedFile::TReplacedFile(const QString& path, const Platform::TFileModel& mo
 TReplacedFile::~TReplacedFile() = default;
 
 QIODevice& TReplacedFile::GetStream() { return *FStream; }
-void TReplacedFile::Commit() { FStream->Commit(); }
+void TReplacedFile::Commit(bool waitsForDisk) { FStream->Commit(waitsForDisk); }
 
 bool CanReplaceFile(const QString& path) {
   return !IsWindowsPath(path) && Platform::CanReplaceFile(ToHostPath(path));

@@ -22,7 +22,8 @@ class TReplacedFile {
   ~TReplacedFile();
 
   QIODevice& GetStream();  // written from the beginning to the end
-  void Commit();
+  // Without waiting, only for what is safe elsewhere until the disk has it.
+  void Commit(bool waitsForDisk = true);
 
  private:
   class TStream;

@@ -1,16 +1,15 @@
 #include "Scripting/Automation/FileOperations.h"
 
 #include <filesystem>
-#include <stdexcept>
 
 #include <QDir>
 #include <QFileInfo>
 
-#include "Platform/NewFile.h"
 #include "Platform/OpenFile.h"
 #include "Scripting/Automation/ScriptError.h"
 #include "Utils/Files/FileDate.h"
 #include "Utils/Path.h"
+#include "Utils/ReplaceFile.h"
 #include "Utils/Streams.h"
 #include "Utils/Text.h"
 
@@ -40,19 +39,13 @@ void CopyLink(const QString& from, const QString& to) {
   if (error) throw EScriptError(FileAlreadyExists, to);
 }
 
-// In place of ReplaceFile, which waits for the disk: for small files, that takes 50 times as long. Until the
-// disk has the copy, the content is safe in the original.
+// For small files, waiting for the disk takes 50 times as long as the rest. Until it has the copy, the
+// content is safe in the original.
 void CopyContent(const QString& from, const QString& to) {
   const auto original = OpenForReading(from);
-  try {
-    Platform::TNewFile copy(to);
-    QFile file;
-    file.open(copy.Get(), QIODevice::WriteOnly | QIODevice::Unbuffered);
-    ReadPieces(*original, 1 << 20, [&](const QByteArray& piece) { WriteBytes(file, piece); });
-    copy.TakePlace(false);
-  } catch (const std::runtime_error& error) {
-    throw EException(Format(u"Cannot write file \"%s\". %s", to, QString::fromLocal8Bit(error.what())));
-  }
+  TReplacedFile copy(to);
+  ReadPieces(*original, 1 << 20, [&](const QByteArray& piece) { WriteBytes(copy.GetStream(), piece); });
+  copy.Commit(false);
 }
 
 // Before the original of a copy is deleted.
