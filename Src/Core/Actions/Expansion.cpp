@@ -5,6 +5,7 @@
 #include "Actions/Run.h"
 #include "Actions/Secrets.h"
 #include "Project/Interfaces.h"
+#include "Serialization/ObjectWriter.h"
 #include "Utils/Ciphers/Crypto.h"
 #include "VariableLookup/ExpressionExpander.h"
 #include "VariableLookup/Interfaces.h"
@@ -100,7 +101,7 @@ TStringList TKQAction::GetVariablesNameDefaultValuePairs() const {
 
 // Most texts are plain, and every step of a run asks for some.
 TMarkedText TKQAction::ExpandMarked(const QString& value, bool raiseExceptions) const {
-  if (TExpressionExpander::IsPlain(value)) return value;
+  if (!MayHoldReferences(value)) return value;
   try {
     return TExpressionExpander::ExpandMarked(GetProject().get(), GetVariableNameSpace().get(), value,
                                              raiseExceptions);
@@ -117,7 +118,7 @@ QString TKQAction::ExpandExpression(const QString& value, bool raiseExceptions) 
 
 QString TKQAction::SafeExpandExpression(const QString& value, bool raiseExceptions) const {
   const auto variables = GetVariableNameSpace();
-  if (TExpressionExpander::IsPlain(value) && (!variables || variables->AllPasswords().empty())) return value;
+  if (!MayHoldReferences(value) && (!variables || variables->AllPasswords().empty())) return value;
   return TExpressionExpander::SafeExpandExpression(GetProject().get(), variables.get(), value,
                                                    raiseExceptions);
 }
@@ -176,15 +177,13 @@ TMarkedText ExpandSecret(TKQAction& action, const QString& propertyName, const Q
 }
 
 QString TKQAction::EncryptString(const QString& value, const QString& key) const {
-  const auto project = GetProject();
-  const auto algorithm = project ? project->GetCryptoAlgorithm() : TCryptoAlgorithm::Blowfish;
+  const TCryptoAlgorithm algorithm = GetCryptoAlgorithm(*this);
   return key.isEmpty() ? TCryptoUtils::EncryptString(algorithm, value)
                        : TCryptoUtils::EncryptStringWithKey(algorithm, value, key);
 }
 
 QString TKQAction::DecryptString(const QString& value, const QString& key) const {
-  const auto project = GetProject();
-  const auto algorithm = project ? project->GetCryptoAlgorithm() : TCryptoAlgorithm::Blowfish;
+  const TCryptoAlgorithm algorithm = GetCryptoAlgorithm(*this);
   return key.isEmpty() ? TCryptoUtils::DecryptString(algorithm, value)
                        : TCryptoUtils::DecryptStringWithKey(algorithm, value, key);
 }

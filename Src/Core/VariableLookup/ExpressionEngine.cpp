@@ -6,7 +6,6 @@
 
 #include "Utils/Secrets.h"
 #include "Utils/Text.h"
-#include "VariableLookup/ExpressionExpander.h"
 #include "VariableLookup/Interfaces.h"
 #include "Variables/AntiRecursion.h"
 #include "Variables/Exceptions.h"
@@ -35,7 +34,7 @@ TExpressionEngine::TExpressionEngine(TVariableNamespace& variableNamespace, IKQP
                              }} {}
 
 TMarkedText TExpressionEngine::ExpandExpression(const QString& text, bool raiseExceptions) {
-  if (TExpressionExpander::IsPlain(text)) return text;
+  if (!MayHoldReferences(text)) return text;
   const TExpansion expansion = TryExpand(text);
   if (raiseExceptions && !expansion.Error.isEmpty())
     throw EInvalidExpressionException(expansion.Error, expansion.Quoted);
@@ -115,11 +114,11 @@ TMarkedText TExpressionEngine::ValueOf(const IVariable& variable, bool useDefaul
 
 // Values are often made of the project's folder, whose name may look like a reference.
 TMarkedText TExpressionEngine::ExpandValue(const QString& text) {
-  if (TExpressionExpander::IsPlain(text)) return text;
+  if (!MayHoldReferences(text)) return text;
   const auto predefined = FResolver.VariableNamespace.ResolveNamespace(TVariableScope::vtSystem);
   const auto folder = predefined ? predefined->GetVariable(u"ORPROJECTDIR") : nullptr;
   const QString name = folder ? folder->GetAsString() : QString();
-  if (TExpressionExpander::IsPlain(name)) return ExpandExpression(text, true);
+  if (!MayHoldReferences(name)) return ExpandExpression(text, true);
   QStringList pieces = text.split(name);
   TMarkedText expanded = ExpandExpression(pieces.takeFirst(), true);
   for (const QString& piece : pieces) (expanded += TMarkedText::Data(name)) += ExpandExpression(piece, true);

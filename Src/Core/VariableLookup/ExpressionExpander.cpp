@@ -30,8 +30,6 @@ TMarkedText Expand(IKQProject* project, TVariableNamespace* variableNamespace, c
 
 }  // namespace
 
-bool TExpressionExpander::IsPlain(const QString& value) { return !MayHoldReferences(value); }
-
 QString TExpressionExpander::ExpandExpression(IKQProject* project, TVariableNamespace* variableNamespace,
                                               const QString& value, bool raiseExceptions) {
   return ExpandMarked(project, variableNamespace, value, raiseExceptions).GetText();

@@ -18,7 +18,6 @@ class TExpressionExpander {
     bool CanChange = false;  // without a change that is noted (see TVariableNamespace)
   };
 
-  static bool IsPlain(const QString& value);  // without references: its own expansion
   static QString ExpandExpression(IKQProject* project, TVariableNamespace* variableNamespace,
                                   const QString& value, bool raiseExceptions);
   // For a text that goes into a variable: with marks on what is data.
