@@ -88,10 +88,7 @@ void SetRootOfTree(TSerializableObject& object, const std::shared_ptr<TSerializa
 QString TOmission::GetMessage() const { return Place.IsEmpty() ? Reason : Reason + u' ' + Place.Describe(); }
 
 TOmissionRecord::TOmissionRecord() : FOuter(std::exchange(CurrentRecord, this)) {}
-TOmissionRecord::~TOmissionRecord() {
-  CurrentRecord = FOuter;
-  if (FOuter) FOuter->FMessages.insert(FOuter->FMessages.end(), FMessages.begin(), FMessages.end());
-}
+TOmissionRecord::~TOmissionRecord() { CurrentRecord = FOuter; }
 
 void TOmissionRecord::RaiseRefused() const {
   if (!FRefused.empty()) throw EException(FRefused.Join(u"\r\n"));

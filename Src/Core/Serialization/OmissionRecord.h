@@ -6,7 +6,7 @@
 namespace Tarvo {
 
 // Keeps all that is reported on its thread while it lives. What the host refuses is raised at the end, so
-// that people hear of everything at once. A record around it gets the same messages.
+// that people hear of everything at once.
 class TOmissionRecord {
  public:
   TOmissionRecord();

@@ -4,7 +4,6 @@
 
 #include "Actions/Secrets.h"
 #include "BuiltIn/FlowControl/IncludedProject.h"
-#include "Serialization/OmissionRecord.h"
 #include "Stepping/DependencyRunner.h"
 #include "Utils/Objects/ClassTable.h"
 
@@ -122,14 +121,10 @@ bool TIncludeProjectAction::Execute() {
         u"Recursion detected, a project cannot include itself. Use Run Action List to run a different target."_s);
   LogInfo(u"Including Project: "_s + file);
   std::optional<TIncludedProject> project;
-  TStringList omissions;
-  if (!Attempt(u"Project Load Failed : Failed to load project: "_s + file, [&] {
-        const TOmissionRecord record;
-        project.emplace(*this, file, FShareHostVariableNameSpace);
-        omissions = record.GetMessages();
-      }))
+  if (!Attempt(u"Project Load Failed : Failed to load project: "_s + file,
+               [&] { project.emplace(*this, file, FShareHostVariableNameSpace); }))
     return false;
-  for (const QString& omission : omissions) LogWarning(omission);
+  for (const QString& omission : project->GetInstance()->GetOmissions()) LogWarning(omission);
   const bool result = RunProject(*project);
   return project->Close() && result;
 }
