@@ -75,8 +75,7 @@ QString TListBaseAction::ReadItem(const QString& propertyName, bool expands, TMa
   item = given.Expand([&](const QString& piece) { return ExpandMarkedOrFail(propertyName, piece); });
   const QString shown = given.Expand(expandSafely).GetText();
   if (shown == item.GetText()) return shown;
-  AddSecret(item.GetText());
-  // Its lines can go different ways.
+  // Its lines can go different ways, and those without a password may be shown.
   const TStringList shownLines = TStringList::FromText(shown);
   for (const QString& line : TStringList::FromText(item.GetText()))
     if (!shownLines.Contains(line)) AddSecret(line);
