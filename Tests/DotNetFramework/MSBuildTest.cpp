@@ -2,6 +2,7 @@
 #include "CompiledAssembly.h"
 #include "DotNetFramework/Tools.h"
 #include "PageTools.h"
+#include "Platform/Environment.h"
 #include "PlugIns/DotNetFramework/MSBuildAction.h"
 #include "Utils/ForHosts/MiniReg.h"
 
@@ -17,9 +18,10 @@ using testing::UnorderedElementsAre;
 
 class MSBuild : public TDotNetTest {
  protected:
-  std::vector<QString> Run(QStringList properties) const {
-    return RunActions(
-        {}, ActionText(u"action.msbuild.execute"_s, properties << Quoted(u"buildfile"_s, File(u"a.proj"_s))));
+  std::vector<QString> Run(QStringList properties,
+                           const std::vector<TVariableDefinition>& variables = {}) const {
+    return RunActions(variables, ActionText(u"action.msbuild.execute"_s,
+                                            properties << Quoted(u"buildfile"_s, File(u"a.proj"_s))));
   }
 };
 
@@ -36,12 +38,14 @@ TEST(MSBuildLocator, FindsEachVersionInItsWay) {
   EXPECT_EQ(locate(ta64, v12), u"C:\\amd64\\msbuild.exe"_s);
   EXPECT_EQ(locate(ta32, v12), u"C:\\x86\\msbuild.exe"_s);
 
-  for (const auto& [variable, path] : {std::pair("D:\\Tools", u"D:\\Tools\\MSBuild.exe"_s),
-                                       {"D:\\Tools\\MSBuild.EXE", u"D:\\Tools\\MSBuild.EXE"_s}}) {
-    qputenv("MSBuild16Path64", variable);
+  const QString variable = u"MSBuild16Path64"_s;
+  for (const auto& [value, path] : {std::pair(u"D:\\Tools"_s, u"D:\\Tools\\MSBuild.exe"_s),
+                                    {u"D:\\Tools\\MSBuild.EXE"_s, u"D:\\Tools\\MSBuild.EXE"_s}}) {
+    QString error;
+    Platform::Environment().Set(variable, value, error);
     EXPECT_EQ(locate(ta64, v16), path);
   }
-  qunsetenv("MSBuild16Path64");
+  Platform::Environment().Remove(variable);
 }
 
 TEST_F(MSBuild, SaysWhatWouldSetItsPlace) {
@@ -58,11 +62,12 @@ TEST_F(MSBuild, SaysWhatWouldSetItsPlace) {
 TEST_F(MSBuild, PassesValuesWhole) {
   StandIn(u"MSBuild.exe"_s, "echo '    2 Warning(s)'; echo '    1 Error(s)'");
   Write(u"a.proj"_s, "<Project/>");
-  qputenv("MSBuild17Path", File(u"4.5"_s).toUtf8());
+  const QString place = u"MSBuild17Path"_s;  // which the project says
   const auto log =
       Run({u"msbuildversion = v17"_s, u"structuredlogging = false"_s,
-           u"properties = \"OutDir\\=/t/out/\" +\n\"L\\=a;b\""_s, u"targets = \"Clean;Build\""_s});
-  qunsetenv("MSBuild17Path");
+           u"properties = \"OutDir\\=/t/out/\" +\n\"L\\=a;b\""_s, u"targets = \"Clean;Build\""_s},
+          {{.Name = place, .DefaultValue = File(u"4.5"_s), .MakeEnv = true}});
+  Platform::Environment().Remove(place);
   EXPECT_THAT(
       log, AllOf(Contains(u"  Metric: Compiler Warnings 2"_s), Contains(u"  Metric: Compiler Errors 1"_s)));
   const QString parameters =

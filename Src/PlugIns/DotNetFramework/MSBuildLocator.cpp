@@ -3,8 +3,8 @@
 #include <map>
 
 #include <QFileInfo>
-#include <QStandardPaths>
 
+#include "Platform/Environment.h"
 #include "Utils/MiniReg.h"
 #include "Utils/Path.h"
 
@@ -17,12 +17,18 @@ using enum TMSBuildVersion;
 const QString Names[] = {u"v2.0"_s,  u"v3.0"_s,  u"v3.5"_s,  u"v4.0"_s,  u"v12.0"_s, u"v14.0"_s,
                          u"v15.0"_s, u"v16.0"_s, u"v17.0"_s, u"v18.0"_s, {}};
 
+QString FindInSearchPath(const QString& program) {
+  QString path;
+  TPathUtils::SearchPath({}, program, path);
+  return path;
+}
+
 // That of the framework, or the one that Mono has for all of them.
 QString FindInFrameWork(TKQDotNetArchitectureVer architecture, TMSBuildVersion version) {
   const auto frameWork = DotNetFrameWorkInfoService().GetFrameWorkByVersion(Names[int(version)]);
   if (!frameWork) return {};
   const QString path = frameWork->GetToolPath(u"msbuild.exe"_s, TKQDotNetToolType::ttFramework, architecture);
-  return QFileInfo::exists(ToHostPath(path)) ? path : QStandardPaths::findExecutable(u"xbuild"_s);
+  return QFileInfo::exists(ToHostPath(path)) ? path : FindInSearchPath(u"xbuild"_s);
 }
 
 QString GetRegistryValue(TMSBuildVersion version) {
@@ -42,10 +48,11 @@ QString GetVariable(TKQDotNetArchitectureVer architecture, TMSBuildVersion versi
                 architecture == TKQDotNetArchitectureVer::ta64 ? u"64"_s : QString());
 }
 
-// The variable names the program or its folder. It may change at any time.
+// The variable names the program or its folder. A project may set it at any time.
 QString FindByVariable(TKQDotNetArchitectureVer architecture, TMSBuildVersion version) {
-  const QString path = ToHostPath(qEnvironmentVariable(GetVariable(architecture, version).toLatin1()));
-  if (path.isEmpty()) return QStandardPaths::findExecutable(u"msbuild"_s);
+  const auto value = Platform::Environment().Get(GetVariable(architecture, version));
+  const QString path = ToHostPath(value.value_or(QString()));
+  if (path.isEmpty()) return FindInSearchPath(u"msbuild"_s);
   if (QFileInfo(path).isFile() || path.endsWith(u"msbuild.exe", Qt::CaseInsensitive)) return path;
   return IncludeTrailingPathDelimiter(path) + u"MSBuild.exe"_s;
 }
