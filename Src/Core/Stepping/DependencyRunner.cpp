@@ -148,8 +148,7 @@ TRunResult TTargetDependencyRunner::RunTarget(const std::shared_ptr<TTarget>& st
   // While it runs, a list sees the variables of its caller.
   const auto variables = target->GetParameters()->GetParentNamespace();
   target->GetParameters()->SetParentNamespace(FVariables);
-  const std::shared_ptr<void> restored(
-      nullptr, [&](void*) { target->GetParameters()->SetParentNamespace(variables); });
+  const auto restored = qScopeGuard([&] { target->GetParameters()->SetParentNamespace(variables); });
 
   FLastTarget = target;
 

@@ -76,11 +76,9 @@ void LoadProjectFile(TKQManagedCompilerAction& action, const QString& projectFil
 
 // Common steps.
 
-// A project of another system can name a place that this one does not have, such as "D:\out".
 QString TProject::MakeFolder(const QString& path) const {
   const QString folder = IncludeTrailingPathDelimiter(Resolve(path.isEmpty() ? u"."_s : path));
-  if (QFileInfo(folder).isRelative() || !QDir().mkpath(folder))
-    throw EFailAction(u"Unable to create output directory : "_s + folder);
+  if (!Tarvo::MakeFolder(folder)) throw EFailAction(u"Unable to create output directory : "_s + folder);
   return folder;
 }
 
