@@ -25,7 +25,9 @@ void TKQMageAction::Describe(TClass<TKQMageAction, TKQDotNetAction>& c) {
   c.Property("ManifestType", &T::FManifestType).Default(mmApplication);
   c.Property("Certificate", &T::FCertificate);
   c.Property("CertPassword", &T::FCertPassword).Encrypted().Secret();
-  c.Property("SignManifest", &T::FSignManifest).Default(false).Help("Sign the manifest with the certificate");
+  c.Property("SignManifest", &T::FSignManifest)
+      .Default(false)
+      .Help("Kept for older projects, without effect");
   c.Property("ProviderUrl", &T::FProviderUrl);
   c.Property("AppManifestPath", &T::FAppManifestPath);
   c.Property("AppToFile", &T::FAppToFile);

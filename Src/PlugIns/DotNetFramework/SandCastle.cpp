@@ -52,7 +52,9 @@ void TKQSandCastleMRefBuilderAction::Describe(
   c.Property("UseDependencyFileSet", &T::FUseDependencyFileSet).Default(false);
   c.Property("DependencyFileSetName", &T::FDependencyFileSetName);
   c.Property("IncludeInternal", &T::FIncludeInternal).Default(false);
-  c.Property("IncludeNamespace", &T::FIncludeNamespace).Default(true);  // the tool has no switch for it
+  c.Property("IncludeNamespace", &T::FIncludeNamespace)
+      .Default(true)
+      .Help("Kept for older projects, without effect");
 }
 
 QString TKQSandCastleMRefBuilderAction::GetFormattedDescription() const {

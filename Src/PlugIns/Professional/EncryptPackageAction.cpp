@@ -34,7 +34,7 @@ void TKQKitforgeEncryptPkgAction::Describe(TClass<TKQKitforgeEncryptPkgAction, T
       .NotShown();
   c.Property("EncryptForOrvane", &T::FEncryptForOrvane)
       .Default(false)
-      .Help("Encrypt it so that this engine can load it");
+      .Help("Kept for older projects, without effect");
   c.Property("PackageVersion", &T::FPackageVersion, &T::SetPackageVersion).Default(80).NotShown();
 }
 
