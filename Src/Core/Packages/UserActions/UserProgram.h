@@ -12,7 +12,7 @@ class TUserProgram : private IStdIOCallback {
   TUserProgram(ICustomExecuteAction& backend, TCustomActionExecuteContext& context)
       : FBackend(backend), FContext(context) {}
 
-  // False when the implementation does not want to run it, or a path does not expand.
+  // False when the implementation does not want to run it.
   bool Prepare(TKQProcess& process);
   void Run(TKQProcess& process);
   bool Judge(int exitCode);  // the result of the action

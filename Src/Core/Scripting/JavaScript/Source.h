@@ -13,7 +13,8 @@ struct TJavaScriptSource {
   // statement "debugger", which does nothing otherwise.
   explicit TJavaScriptSource(const QString& text, std::optional<size_t> number = {});
 
-  // Line for line the same, but that a call may be assigned to, as in list.Values("b") = "2".
+  // Line for line the same, with help where the interpreter needs it: so a call may be assigned to, as in
+  // list.Values("b") = "2".
   QString Text;
   std::vector<QString> Names;      // that may stand for something global, each once
   std::vector<QString> Members;    // words behind a dot, each once
