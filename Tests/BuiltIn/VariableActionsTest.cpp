@@ -247,6 +247,15 @@ TEST_F(Variables, AreReset) {
   Set(*reset, u"KQVariable", u"V"_s);
   EXPECT_TRUE(List.Run(*reset));
   EXPECT_EQ(V(), TVariant(u"5"_s));
+
+  const auto number = List.Variables->AddVariable({.Name = u"N"_s, .Type = TVariableType::btInteger});
+  Set(*reset, u"KQVariable", u"N"_s);
+  for (const auto& [defaultValue, value] : {std::pair(QString(), 0), {u"%V%"_s, 5}}) {
+    number->SetDefaultValue(defaultValue);
+    number->SetAsVariant(7);
+    EXPECT_TRUE(List.Run(*reset));
+    EXPECT_EQ(number->GetAsVariant(), TVariant(qint64(value)));
+  }
   Set(*reset, u"KQVariable", u"X"_s);
   EXPECT_FALSE(List.Run(*reset));
   EXPECT_THAT(LastLines(2), ElementsAre(u"An error occured. The variable could not reset : "_s,

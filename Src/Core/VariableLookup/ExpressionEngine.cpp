@@ -130,11 +130,9 @@ TVariant TExpressionEngine::ReadVariable(const IVariable& variable, bool useDefa
   const QScopedValueRollback name(FExpandedVariable, QString());  // macros stand in the project
   const auto read = [&]() -> TVariant {
     if (variable.GetIsMacro()) return ReadMacro(variable);
-    const TVariableType type = variable.GetVariableType();
-    if (!useDefault && !FMode.Defaults)
-      return IsTextType(type) ? TVariant(variable.GetAsText()) : variable.GetAsVariant();
-    if (IsTextType(type) || type == TVariableType::btVariant) return variable.GetDefaultValue();
-    return variable.ComputeDefault([this](const QString& text) { return ExpandExpression(text, true); });
+    if (useDefault || FMode.Defaults)
+      return ReadDefaultValue(variable, [this](const QString& text) { return ExpandExpression(text, true); });
+    return IsTextType(variable.GetVariableType()) ? TVariant(variable.GetAsText()) : variable.GetAsVariant();
   };
   const TVariant value = read();
   if (variable.GetIsPassword()) FSecrets.push_back(ToText(value).GetText());

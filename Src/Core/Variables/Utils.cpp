@@ -126,6 +126,12 @@ TVariant CreateDefaultValue(const TVariant& value) {
   return value;
 }
 
+TVariant ReadDefaultValue(const IVariable& variable, const TVariableExpanderFunc& expand) {
+  const TVariableType type = variable.GetVariableType();
+  if (IsTextType(type) || type == TVariableType::btVariant) return variable.GetDefaultValue();
+  return variable.ComputeDefault(expand);
+}
+
 TMarkedText FormatValue(TVariableType type, const QString& format, const TVariant& value) {
   const bool hasFormat = TVariableTypes({TVariableType::btString, TVariableType::btInteger,
                                          TVariableType::btDouble, TVariableType::btDateTime})

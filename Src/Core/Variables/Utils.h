@@ -1,11 +1,8 @@
 #pragma once
 
-#include "Utils/Objects/Variant.h"
-#include "Variables/Types.h"
+#include "Variables/Interfaces.h"
 
 namespace Tarvo {
-
-class TVariableNamespace;
 
 bool IsTextType(TVariableType type);  // texts and passwords, which keep the zeros of "007"
 
@@ -13,6 +10,10 @@ bool IsTextType(TVariableType type);  // texts and passwords, which keep the zer
 // or the text itself. Whatever begins like a hexadecimal number stays text; what is no text is treated as its
 // text.
 TVariant CreateDefaultValue(const TVariant& value);
+
+// The default value of a variable. A text keeps its references; a number, a date or a Boolean needs what they
+// lead to.
+TVariant ReadDefaultValue(const IVariable& variable, const TVariableExpanderFunc& expand);
 
 // The value of a variable as text. Texts, numbers and dates follow the format, if there is one: a text with
 // the placeholder %s, %d, %u, %x, %e, %f, %g, %n (with thousands separators) or %m (money), which may have a

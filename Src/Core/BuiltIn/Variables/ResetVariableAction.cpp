@@ -1,6 +1,8 @@
 #include "BuiltIn/Variables/ResetVariableAction.h"
 
 #include "Utils/Objects/ClassTable.h"
+#include "Variables/Namespace.h"
+#include "Variables/Utils.h"
 
 namespace Tarvo {
 
@@ -21,7 +23,9 @@ QString TKQResetVariableAction::GetFormattedDescription() const {
 bool TKQResetVariableAction::Execute() {
   return Attempt(u"An error occured. The variable could not reset : "_s, [this] {
     CheckVariable(FKQVariable);
-    SetVariable(FKQVariable, GetVariableDefaultValue(FKQVariable));
+    SetVariable(FKQVariable,
+                ReadDefaultValue(*GetVariableNameSpace()->ResolveVariable(FKQVariable),
+                                 [this](const QString& text) { return ExpandMarked(text, true); }));
   });
 }
 

@@ -4,7 +4,7 @@
 
 namespace Tarvo {
 
-// Gives a variable its default value back, as it stands.
+// Gives a variable its default value back. In a text, references stay as they are.
 class TKQResetVariableAction : public TKQAction {
  public:
   static void Describe(TClass<TKQResetVariableAction, TKQAction>& c);
