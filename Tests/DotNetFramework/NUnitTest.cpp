@@ -2,6 +2,7 @@
 
 #include "DotNetFramework/Tools.h"
 #include "Options/Service.h"
+#include "Platform/Environment.h"
 #include "PlugIns/DotNetFramework/NUnitAction.h"
 #include "Utils/RunProcess.h"
 
@@ -52,6 +53,17 @@ TEST_F(NUnit, ReportsTheTests) {
   StandIn(u"nunit-console.exe"_s);  // writes no results
   EXPECT_THAT(Run({u"failifnotests = true"_s}), Contains(u"The run has failed."_s));
   EXPECT_FALSE(QFile::exists(File(u"r.xml"_s)));
+}
+
+TEST_F(NUnit, IsFoundInTheSearchPathOfTheEngine) {
+  const auto options = FindOptions<TKQNUnitOptions>();
+  options->SetNUnitLocation({});
+  StandIn(u"nunit-console"_s);
+  const QString variable = u"PATH"_s, path = Platform::Environment().Get(variable).value_or(QString());
+  QString error;
+  Platform::Environment().Set(variable, File(u"4.5"_s), error);
+  EXPECT_EQ(options->GetNUnitLocation(), File(u"4.5/nunit-console"_s));
+  Platform::Environment().Set(variable, path, error);
 }
 
 TEST_F(NUnit, RunsTests) {

@@ -1,7 +1,6 @@
 #include "PlugIns/DotNetFramework/NUnitResults.h"
 
 #include <QFileInfo>
-#include <QStandardPaths>
 
 #include "Utils/MiniReg.h"
 #include "Utils/Objects/ClassTable.h"
@@ -23,7 +22,9 @@ QString FindNUnit() {
     const QString runner = ExtractFilePath(command) + u"nunit-console.exe"_s;
     if (QFileInfo::exists(ToHostPath(command)) && QFileInfo::exists(ToHostPath(runner))) return runner;
   }
-  return QStandardPaths::findExecutable(u"nunit-console"_s);
+  QString path;
+  TPathUtils::SearchPath({}, u"nunit-console"_s, path);
+  return path;
 }
 
 TDateTime GetStartTime(const TXMLNode& root, TNUnitVersion version) {
