@@ -66,9 +66,11 @@ TEST(ComputerList, AsksRealServers) {
 // It takes the server some seconds to announce itself.
 TEST(ComputerList, DISABLED_FindsSharesNearFileServer) {
   TSPNetworkBrowser browser(Platform::OpenNetwork());
-  const auto end = std::chrono::steady_clock::now() + 15s;
-  for (browser.Open(); browser.GetItems().empty() && std::chrono::steady_clock::now() < end;)
-    browser.Refresh();
+  const auto end = std::chrono::steady_clock::now() + 120s;
+  const auto hasShares = [&] {
+    return !browser.GetItems().empty() && !browser.GetItems()[0].SubItems.empty();
+  };
+  for (browser.Open(); !hasShares() && std::chrono::steady_clock::now() < end;) browser.Refresh();
   EXPECT_THAT(NamesOf(browser.GetItems()),
               ElementsAre(u"\\\\nas"_s, u"\\\\nas\\public"_s, u"\\\\nas\\laser"_s));
   ASSERT_EQ(browser.GetItems().size(), 1);
