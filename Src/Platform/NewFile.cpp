@@ -197,4 +197,12 @@ bool CanReplaceFile(const QString& path) {
   }
 }
 
+bool MoveWithinDisk(const QString& from, const QString& to) {
+  const QByteArray source = QFile::encodeName(from), target = QFile::encodeName(to);
+  if (renameat2(AT_FDCWD, source, AT_FDCWD, target, RENAME_NOREPLACE) == 0) return true;
+  if (errno == EINVAL && rename(source, target) == 0) return true;  // not every file system can refuse
+  Check(errno == EXDEV);
+  return false;
+}
+
 }  // namespace Tarvo::Platform

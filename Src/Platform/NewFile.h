@@ -43,4 +43,7 @@ void CheckExistingFile(const QString& path, const TFileModel& model);  // there 
 
 bool CanReplaceFile(const QString& path);
 
+// Gives a file or folder another place, but never that of another one. False when that is on another disk.
+bool MoveWithinDisk(const QString& from, const QString& to);
+
 }  // namespace Tarvo::Platform

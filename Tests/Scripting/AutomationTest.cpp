@@ -1,8 +1,10 @@
+#include <csignal>
 #include <thread>
 
 #include <QFile>
 #include <QFileInfo>
 #include <QTemporaryDir>
+#include <sys/resource.h>
 
 #include "Scripting/VBScript/Interpreter.h"
 #include "Support.h"
@@ -163,6 +165,22 @@ TEST_F(Automation, FilesAndFolders) {
     EXPECT_EQ(Run(begin + u"On Error Resume Next\n"_s + text + u"\nPrint Err.Number"_s), error)
         << text.toStdString();
   EXPECT_EQ(Read(u"keep"_s), "1");
+}
+
+// A limit for the size of files acts as a full disk does. On most machines, /dev/shm is another one.
+TEST_F(Automation, KeepFilesThatAnotherDiskDoesNotTake) {
+  const QTemporaryDir disk(u"/dev/shm/XXXXXX"_s);
+  ASSERT_TRUE(disk.isValid());
+  ReplaceFile(Path(u"a"_s), "1");
+  const auto former = signal(SIGXFSZ, SIG_IGN);
+  rlimit limit{0, RLIM_INFINITY};
+  setrlimit(RLIMIT_FSIZE, &limit);
+  Run(u"On Error Resume Next : CreateObject(\"Scripting.FileSystemObject\").MoveFile \"a\", \""_s +
+      disk.filePath(u"a"_s) + u'"');
+  limit.rlim_cur = RLIM_INFINITY;
+  setrlimit(RLIMIT_FSIZE, &limit);
+  signal(SIGXFSZ, former);
+  EXPECT_EQ(ReadFile(QFile::exists(Path(u"a"_s)) ? Path(u"a"_s) : disk.filePath(u"a"_s)), "1");
 }
 
 TEST_F(Automation, Shell) {

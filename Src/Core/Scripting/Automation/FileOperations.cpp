@@ -1,10 +1,12 @@
 #include "Scripting/Automation/FileOperations.h"
 
 #include <filesystem>
+#include <stdexcept>
 
 #include <QDir>
 #include <QFileInfo>
 
+#include "Platform/NewFile.h"
 #include "Platform/OpenFile.h"
 #include "Scripting/Automation/ScriptError.h"
 #include "Utils/Files/FileDate.h"
@@ -54,8 +56,12 @@ void WaitForDisk(const QString& copy) {
     throw EException(Format(u"Cannot write file \"%s\". %s", copy, qt_error_string()));
 }
 
-// Within one disk at once; elsewhere Qt copies a file, but no folder.
-bool Rename(const QString& from, const QString& to) { return QDir().rename(from, to); }
+// False when everything has to be copied. Qt would do that with a file, and lose it where the disk is full.
+bool Rename(const QString& from, const QString& to) try {
+  return Platform::MoveWithinDisk(from, to);
+} catch (const std::runtime_error&) {
+  throw EScriptError(PermissionDenied, from);
+}
 
 }  // namespace
 
