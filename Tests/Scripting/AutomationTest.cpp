@@ -1,6 +1,8 @@
 #include <csignal>
+#include <fstream>
 #include <thread>
 
+#include <QDir>
 #include <QFile>
 #include <QFileInfo>
 #include <QTemporaryDir>
@@ -165,6 +167,21 @@ TEST_F(Automation, FilesAndFolders) {
     EXPECT_EQ(Run(begin + u"On Error Resume Next\n"_s + text + u"\nPrint Err.Number"_s), error)
         << text.toStdString();
   EXPECT_EQ(Read(u"keep"_s), "1");
+}
+
+TEST_F(Automation, CopyWholeFoldersOrFail) {
+  const QString begin = u"Set fso = CreateObject(\"Scripting.FileSystemObject\")\nOn Error Resume Next\n"_s;
+  QDir(Path({})).mkdir(u"d"_s);
+  ReplaceFile(Path(u"d/a"_s), "1");
+  QFile::link(u"a"_s, Path(u"d/link"_s));
+  EXPECT_EQ(Run(begin + u"fso.CopyFolder \"d\", \"d\" : Print Err.Number, fso.FileExists(\"d/link\")"_s),
+            u"0 True"_s);
+
+  // Such as an archive of Windows leaves them.
+  std::ofstream((Path(u"d/"_s).toStdString() + "\xFC").c_str());
+  EXPECT_EQ(Run(begin + u"fso.CopyFolder \"d\", \"e\" : Print Err.Number, fso.GetFolder(\"d\").Files.Count\n"
+                        "Err.Clear : fso.DeleteFolder \"d\" : Print Err.Number, fso.FolderExists(\"d\")"_s),
+            u"53 3 0 False"_s);
 }
 
 // A limit for the size of files acts as a full disk does. On most machines, /dev/shm is another one.

@@ -17,8 +17,6 @@ using enum TScriptErrorNumber;
 
 enum TAttribute { ReadOnly = 1, Hidden = 2, Directory = 16, Archive = 32, Alias = 1024 };
 
-constexpr auto AllEntries = QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
-
 bool IsOneOf(const QByteArray& type, std::initializer_list<const char*> types) {
   return std::ranges::any_of(types, [&](const char* other) { return type == other; });
 }
@@ -176,9 +174,9 @@ void TFolderEntries::Describe(TClass<TFolderEntries, TAutomationObject>& c) {
   c.Method("_NewEnum", &TFolderEntries::GetItems);
 }
 
-QFileInfoList TFolderEntries::GetInfos() const {
+QStringList TFolderEntries::GetNames() const {
   CheckFolder(FPath);
-  return QDir(FPath).entryInfoList((FHasFolders ? QDir::Dirs : QDir::Files) | AllEntries, QDir::Name);
+  return ListNames(FPath, FHasFolders);
 }
 
 std::shared_ptr<TFileSystemItem> TFolderEntries::MakeItem(const QString& path) const {
@@ -196,8 +194,8 @@ std::shared_ptr<TFileSystemItem> TFolderEntries::GetItem(const QString& name) co
 
 TVariant TFolderEntries::GetItems() const {
   TVariantArray items;
-  for (const QFileInfo& info : GetInfos())
-    items.push_back(std::shared_ptr<IDispatch>(MakeItem(info.filePath())));
+  for (const QString& name : GetNames())
+    items.push_back(std::shared_ptr<IDispatch>(MakeItem(IncludeTrailingPathDelimiter(FPath) + name)));
   return items;
 }
 
@@ -223,7 +221,7 @@ void TFolderItem::Describe(TClass<TFolderItem, TFileSystemItem>& c) {
 
 double TFolderItem::GetSize() const {
   double size = 0;
-  QDirIterator files(FPath, QDir::Files | AllEntries, QDirIterator::Subdirectories);
+  QDirIterator files(FPath, QDir::Files | QDir::Hidden | QDir::System, QDirIterator::Subdirectories);
   while (files.hasNext()) {
     files.next();
     size += double(files.fileInfo().size());

@@ -67,7 +67,7 @@ class TFolderEntries : public TAutomationObject {
       : FContext(context), FPath(path), FHasFolders(hasFolders) {}
   static void Describe(TClass<TFolderEntries, TAutomationObject>& c);
 
-  int GetCount() const { return int(GetInfos().size()); }
+  int GetCount() const { return int(GetNames().size()); }
   std::shared_ptr<TFileSystemItem> GetItem(const QString& name) const;
   TVariant GetItems() const;
   std::shared_ptr<TFolderItem> Add(const QString& name) const;
@@ -76,7 +76,7 @@ class TFolderEntries : public TAutomationObject {
   QStringView GetDefaultMember() const override { return u"Item"; }
 
  private:
-  QFileInfoList GetInfos() const;
+  QStringList GetNames() const;
   std::shared_ptr<TFileSystemItem> MakeItem(const QString& path) const;
 
   const TScriptContextPointer FContext;

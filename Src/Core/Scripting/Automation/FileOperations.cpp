@@ -6,6 +6,7 @@
 #include <QDir>
 #include <QFileInfo>
 
+#include "Platform/Folder.h"
 #include "Platform/NewFile.h"
 #include "Platform/OpenFile.h"
 #include "Scripting/Automation/ScriptError.h"
@@ -81,6 +82,16 @@ void CheckFolder(const QString& path) {
   if (!IsFolder(path)) throw EScriptError(PathNotFound, path);
 }
 
+QStringList ListNames(const QString& folder, bool wantsFolders) {
+  Platform::TFolderReader reader(folder);
+  if (!reader.GetError().isEmpty()) throw EScriptError(PermissionDenied, folder);
+  QStringList names;
+  while (reader.Next())
+    if (reader.IsFolder() == wantsFolders) names.append(reader.GetName());
+  names.sort();
+  return names;
+}
+
 void CopyFile(const QString& from, const QString& to, bool canOverwrite) {
   CheckFile(from);
   CheckParent(to);
@@ -93,6 +104,7 @@ void CopyFile(const QString& from, const QString& to, bool canOverwrite) {
   }
   if (!QFileInfo(from).isReadable()) throw EScriptError(PermissionDenied, from);
   CopyContent(from, to);
+  if (!QFileInfo(to).isFile()) return;  // a device stays what it is
   QFile::setPermissions(to, QFile::permissions(from));
   TDateTime created, modified, accessed;
   if (GetFileTimes(from, created, modified, accessed)) SetFileTimes(to, modified, TFileTimes::ftModified);
@@ -100,19 +112,20 @@ void CopyFile(const QString& from, const QString& to, bool canOverwrite) {
 
 void CopyFolder(const QString& from, const QString& to, bool canOverwrite) {
   CheckFolder(from);
-  const QString inside = QFileInfo(from).canonicalFilePath() + u'/';
+  const QString original = QFileInfo(from).canonicalFilePath(), inside = original + u'/';
+  if (QFileInfo(to).canonicalFilePath() == original) return;
   if ((QFileInfo(TPathUtils::GetParentDir(to)).canonicalFilePath() + u'/').startsWith(inside))
     throw EScriptError(PermissionDenied, to);  // it would never end
   if (!QFileInfo(to).isDir()) CreateFolder(to);
-  for (const QFileInfo& entry :
-       QDir(from).entryInfoList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot)) {
-    const QString target = to + u'/' + entry.fileName();
+  for (const QString& name : ListNames(from, false) + ListNames(from, true)) {
+    const QFileInfo entry(from + u'/' + name);
+    const QString target = to + u'/' + name;
     if (entry.isSymLink()) {
       if (canOverwrite && QFileInfo(target).isSymLink()) QFile::remove(target);
       CopyLink(entry.filePath(), target);
     } else if (entry.isDir()) {
       CopyFolder(entry.filePath(), target, canOverwrite);
-    } else if (entry.isFile()) {
+    } else if (entry.isFile() || !entry.exists()) {
       CopyFile(entry.filePath(), target, canOverwrite);
     }
   }
@@ -154,7 +167,9 @@ void DeleteFolder(const QString& path, bool isForced) {
   const QFileInfo info(path);
   if (info.isSymLink()) return DeleteFile(path, isForced);
   CheckWritable(info, isForced);
-  if (!QDir(path).removeRecursively()) throw EScriptError(PermissionDenied, path);
+  std::error_code error;
+  std::filesystem::remove_all(QFile::encodeName(path).constData(), error);
+  if (error) throw EScriptError(PermissionDenied, path);
 }
 
 void CreateFolder(const QString& path) {

@@ -2,7 +2,7 @@
 // Everything raises the error that scripts know for its failure.
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 namespace Tarvo {
 
@@ -19,5 +19,9 @@ bool IsFile(const QString& path);  // or anything else that is no folder
 bool IsFolder(const QString& path);
 void CheckFile(const QString& path);    // raises when there is no such file
 void CheckFolder(const QString& path);  // likewise
+
+// What is in a folder, sorted. A name that is no UTF-8 is there, too, and finds no file: Qt would leave it
+// out of a copy without a word.
+QStringList ListNames(const QString& folder, bool wantsFolders);
 
 }  // namespace Tarvo

@@ -1,6 +1,5 @@
 #include "Scripting/Automation/FileSystemObject.h"
 
-#include <QDir>
 #include <QRandomGenerator>
 
 #include "ProjectObjects/FileSets/FileSetRules.h"
@@ -124,10 +123,9 @@ std::vector<QString> TFileSystemObject::FindAll(const QString& source, bool want
   const QFileInfo named(path);
   if (!HasWildcards(mask) || named.exists() || named.isSymLink()) return {path};
   const TFileMask names = TFileMask::ToInclude(mask);
-  const QDir::Filters kinds = wantsFolders ? QDir::Dirs | QDir::NoDotAndDotDot : QDir::Files;
   std::vector<QString> found;
   if (IsFolder(folder))
-    for (const QString& name : QDir(folder).entryList(kinds | QDir::Hidden | QDir::System))
+    for (const QString& name : ListNames(folder, wantsFolders))
       if (names.Matches(name)) found.push_back(folder + name);
   if (found.empty()) throw EScriptError(wantsFolders ? PathNotFound : FileNotFound, source);
   return found;
