@@ -36,6 +36,14 @@ TEST_F(IniFilesInPlace, LeaveOtherLinesAsTheyAre) {
   EXPECT_EQ(ReadFile(FPath), "; about\n[A]\nx=3\n\n[C]\nn=5\n");
 }
 
+TEST_F(IniFilesInPlace, StayWhenTheirEncodingCannotHoldAValue) {
+  for (const QByteArray& old : {QByteArray("[A]\nx=\xE4\n"), QByteArray("[\0A\0]\0\n\0", 8)}) {
+    ReplaceFile(FPath, old);
+    EXPECT_THROW(FFile.WriteString(u"A"_s, u"y"_s, u"\u0416"_s), EIniFileException);
+    EXPECT_EQ(ReadFile(FPath), old);
+  }
+}
+
 TEST_F(IniFilesInPlace, AreMadeWithTheFirstValue) {
   FFile.DeleteKey(u"A"_s, u"x"_s);
   EXPECT_FALSE(QFile::exists(FPath));

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Utils/Exceptions.h"
 #include "Utils/ReplaceFile.h"
 #include "Utils/Streams.h"
 
@@ -162,9 +163,11 @@ bool TStringList::Find(QStringView item, qsizetype& index, TTextCompare compare)
 }
 
 void TTarvoStringList::SetText(QStringView text) {
-  FLineBreak = text.contains(u'\n') && !text.contains(u'\r') ? u"\n"_s : u"\r\n"_s;
-  TStringList::SetText(text);
-  if (text.endsWith(u'\r') || text.endsWith(u'\n')) emplace_back();
+  // Where both kinds of line breaks are mixed, lines keep their CR.
+  const bool hasLF = text.count(u'\n') > text.count(CrLf);
+  FLineBreak = hasLF ? u"\n"_s : u"\r\n"_s;
+  TStringList::SetText(text, FLineBreak);
+  if (text.endsWith(u'\n') || (text.endsWith(u'\r') && !hasLF)) emplace_back();
 }
 
 void TTarvoStringList::LoadFromStream(QIODevice& stream, TTextEncoding encoding) {
@@ -182,7 +185,11 @@ void TTarvoStringList::LoadFromFile(const QString& path, TTextEncoding encoding)
 }
 
 void TTarvoStringList::SaveToFile(const QString& path) const {
-  ReplaceFile(path, EncodeText(GetText(), FEncoding, FHasBOM));
+  const QString text = GetText();
+  const QByteArray bytes = EncodeText(text, FEncoding, FHasBOM);
+  if (FEncoding == TTextEncoding::Ansi && DecodeText(bytes, FEncoding) != text)
+    throw EException(u"The encoding of the file does not have all letters of the new text"_s);
+  ReplaceFile(path, bytes);
 }
 
 void TTarvoStringList::SaveToFile(const QString& path, TTextEncoding encoding) {

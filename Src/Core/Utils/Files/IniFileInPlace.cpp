@@ -124,6 +124,8 @@ void TTarvoIniFile::Change(const std::function<void(TStringList& lines)>& change
     Platform::CheckExistingFile(ToHostPath(FFileName), {});  // nobody else's pipe is read
     TTarvoStringList lines;
     if (QFile::exists(ToHostPath(FFileName))) lines.LoadFromFile(FFileName);
+    if (!lines.empty() && lines.front().contains(QChar()))
+      throw EException(u"It seems to be UTF-16 without a byte-order mark"_s);
     const TStringList before = lines;
     change(lines);
     if (lines != before) lines.SaveToFile(FFileName);
