@@ -144,6 +144,8 @@ TEST_F(FileSet, FindsWhatItsPatternsSay) {
   Include(u"lib\\"_s);
   EXPECT_THAT(Refresh(), ElementsAre(u"src"_s, u"lib/e.tmp"_s, u"lib/SRC"_s, u"lib/SRC/d.cs"_s));
   EXPECT_EQ(Files->GetTotalSize(), 9 + 12);
+  Exclude(u"src\\"_s);  // or "Delete Files" would purge it
+  EXPECT_THAT(Refresh(), ElementsAre(u"lib/e.tmp"_s));
 }
 
 TEST_F(FileSet, FollowsLinksButNeverInCircles) {

@@ -66,9 +66,10 @@ class TPatternScan {
         FScan.ReportUnreadable(path, u'"' + name + u"\" has a backslash in its name, and is left out"_s);
         continue;
       }
+      if (reader.IsFolder() && FExclusions.IsFolderExcluded(folder + name + u'/')) continue;
       if (isListed && IsWanted(reader, name, folder) && reader.GetStatus().Exists)
         listing.Files.push_back({path + name, name, reader.GetStatus()});
-      if (entersFolders && reader.IsFolder() && IsEntered(name, folder)) listing.Folders.push_back(name);
+      if (entersFolders && reader.IsFolder() && IsEntered(name)) listing.Folders.push_back(name);
     }
     std::ranges::sort(listing.Files, PrecedesByName, &TFoundFile::Name);
     std::ranges::sort(listing.Folders, PrecedesByName);
@@ -81,10 +82,7 @@ class TPatternScan {
     return FMask.Matches(name) && !FExclusions.IsFileExcluded(name, FBeginning + folder);
   }
 
-  bool IsEntered(const QString& name, const QString& folder) const {
-    const bool isHidden = name.startsWith(u'.');
-    return (!isHidden || FScan.RecurseHiddenSystem) && !FExclusions.IsFolderExcluded(folder + name + u'/');
-  }
+  bool IsEntered(const QString& name) const { return !name.startsWith(u'.') || FScan.RecurseHiddenSystem; }
 
   const TFileSetScan& FScan;
   const TFileSetPatternItem FItem;
