@@ -110,7 +110,7 @@ TEST_F(Automation, TextStreams) {
   } cases[] = {{u"fso.OpenTextFile \"no.txt\""_s, u"53"_s},
                {u"fso.OpenTextFile \"no/no.txt\", 2, True"_s, u"76"_s},
                {u"fso.CreateTextFile \"a.txt\", False"_s, u"58"_s},
-               {u"Set f = fso.OpenTextFile(\"/dev/full\", 2) : f.Write \"x\" : f.Close"_s, u"9999"_s},
+               {u"Set f = fso.OpenTextFile(\"/dev/full\", 2) : f.Write \"x\""_s, u"9999"_s},
                {u"fso.OpenTextFile(\"a.txt\").Write \"x\""_s, u"54"_s},
                {u"Set f = fso.OpenTextFile(\"a.txt\") : f.ReadAll : f.ReadLine"_s, u"62"_s}};
   for (const auto& [text, error] : cases)

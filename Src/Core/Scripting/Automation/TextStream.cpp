@@ -27,31 +27,27 @@ class TFileSource : public ITextSource {
   QString FText;
 };
 
-// Also a device or a named pipe.
+// Also a device or a named pipe. Nothing waits to be written: many scripts never close their files, and would
+// not learn that the disk is full.
 class TFileTarget : public ITextTarget {
  public:
   TFileTarget(const QString& path, QIODevice::OpenMode mode, TTextEncoding encoding)
       : FFile(path), FEncoding(encoding) {
     if (!FFile.open(mode | QIODevice::Unbuffered))
       throw EException(Format(u"Cannot write file \"%s\". %s", path, FFile.errorString()));
-    if (FFile.size() == 0 && encoding != TTextEncoding::Utf8) FBuffer = GetByteOrderMark(encoding);
+    if (FFile.size() == 0 && encoding != TTextEncoding::Utf8) WriteBytes(FFile, GetByteOrderMark(encoding));
   }
   void Write(QStringView text) override {
-    constexpr qsizetype longestWait = 64 * 1024;
     const QByteArray bytes = EncodeText(text, FEncoding);
     if (FEncoding == TTextEncoding::Ansi && DecodeText(bytes, FEncoding) != text)
       throw EScriptError(InvalidCall);  // it has letters that the file cannot hold
-    FBuffer += bytes;
-    if (FBuffer.size() >= longestWait) Flush();
+    WriteBytes(FFile, bytes);
   }
-  void Close() override { Flush(); }
+  void Close() override {}
 
  private:
-  void Flush() { WriteBytes(FFile, std::exchange(FBuffer, {})); }
-
   QFile FFile;
   const TTextEncoding FEncoding;
-  QByteArray FBuffer;
 };
 
 // That of the text which is there already. The begin and the end of a long one tell it.
