@@ -8,9 +8,11 @@
 #include <QFile>
 #include <QRandomGenerator>
 #include <fcntl.h>
+#include <linux/limits.h>
 #include <linux/magic.h>
 #include <sys/stat.h>
 #include <sys/vfs.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include "Platform/OpenFile.h"
@@ -106,11 +108,24 @@ void SetOwner(int file, const struct stat& like) {
   [[maybe_unused]] const int isGroupSet = fchown(file, sameUser, like.st_gid);
 }
 
+// Where a file has one, the mode shows only what it allows at most. Folders may give one to new files.
+void CopyAccessList(const TPlace& from, int file) {
+  constexpr const char* accessList = "system.posix_acl_access";
+  const QByteArray path = "/proc/self/fd/" + QByteArray::number(from.Folder.Get()) + '/' + from.Name;
+  QByteArray list(XATTR_SIZE_MAX, Qt::Uninitialized);
+  const ssize_t size = lgetxattr(path, accessList, list.data(), size_t(list.size()));
+  if (size > 0)
+    Check(fsetxattr(file, accessList, list.data(), size_t(size), 0) == 0);
+  else
+    fremovexattr(file, accessList);
+}
+
 void SetRights(int file, const TPlace& place, bool withOwner) {
   const struct stat& like = place.Exists ? place.Status : *place.Model;
   mode_t mode = place.Exists ? like.st_mode & 0777 : (like.st_mode & 0666) | S_IRUSR | S_IWUSR;
   if (place.Exists) {
     SetOwner(file, like);
+    CopyAccessList(place, file);
   } else if (withOwner) {
     const struct stat folder = StatusOf(place.Folder.Get());
     const bool isOfSystem = like.st_uid == 0 && (like.st_mode & S_IROTH);

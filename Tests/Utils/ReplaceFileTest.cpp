@@ -8,6 +8,7 @@
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include "Support.h"
@@ -97,6 +98,24 @@ TEST_F(ReplacedFile, IsReachedThroughLinksAndKeepsItsRights) {
   EXPECT_EQ(file.st_mode & 0777, 0604u);
   EXPECT_EQ(file.st_uid, isRoot ? 1234 : geteuid());
   EXPECT_EQ(file.st_gid, isRoot ? 4321 : getegid());
+}
+
+// Without it, the group could read what its mode shows as the right of one user.
+TEST_F(ReplacedFile, KeepsItsAccessList) {
+  constexpr const char* accessList = "system.posix_acl_access";
+  constexpr quint32 nobody = ~0u;
+  const struct {
+    quint16 Tag, Rights;
+    quint32 User;
+  } entries[] = {{1, 6, nobody}, {2, 4, 1234}, {4, 0, nobody}, {16, 4, nobody}, {32, 0, nobody}};
+  const QByteArray list =
+      QByteArray("\2\0\0\0", 4) + QByteArray(reinterpret_cast<const char*>(entries), sizeof entries);
+  const QByteArray name = QFile::encodeName(FPath);
+  if (setxattr(name, accessList, list.data(), size_t(list.size()), 0) != 0) GTEST_SKIP();
+  ReplaceFile(FPath, "new");
+  QByteArray found(list.size(), '\0');
+  EXPECT_EQ(getxattr(name, accessList, found.data(), size_t(found.size())), list.size());
+  EXPECT_EQ(found, list);
 }
 
 TEST_F(ReplacedFile, NeedsItsFolder) {
