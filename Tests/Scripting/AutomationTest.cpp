@@ -105,6 +105,25 @@ TEST_F(Automation, TextStreams) {
     EXPECT_EQ(Read(u"ansi.txt"_s), old + '\x80');
   }
 
+  // Also when a script writes it anew, unless it then has other letters.
+  const struct {
+    QByteArray Old;
+    QString Letter;
+    QByteArray Changed;
+  } texts[] = {{"a\xFC\r\n", u"b"_s, "b\xFC\r\n\xFC"},
+               {"a\xFC", u"\u0416"_s, "\u0416\u00FC\u00FC"},
+               {"a", u"b"_s, "b\u00FC"},
+               {"\xEF\xBB\xBF\x61", u"b"_s, "\xEF\xBB\xBF\x62\u00FC"},
+               {QByteArray("\xFE\xFF\0a", 4), u"b"_s, QByteArray("\xFE\xFF\0b\0\xFC", 6)}};
+  for (const auto& [old, letter, changed] : texts) {
+    ReplaceFile(Path(u"old"_s), old);
+    Run(begin +
+        u"s = fso.OpenTextFile(\"old\").ReadAll : Set f = fso.OpenTextFile(\"old\", 2)\n"
+        "f.Write Replace(s, \"a\", \""_s +
+        letter + u"\") : f.Write \"\u00FC\""_s);
+    EXPECT_EQ(Read(u"old"_s), changed);
+  }
+
   const struct {
     QString Text, Error;
   } cases[] = {{u"fso.OpenTextFile \"no.txt\""_s, u"53"_s},

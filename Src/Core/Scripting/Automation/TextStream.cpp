@@ -27,35 +27,50 @@ class TFileSource : public ITextSource {
   QString FText;
 };
 
+struct TTextForm {
+  TTextEncoding Encoding = TTextEncoding::Utf8;
+  bool HasBOM = false;
+};
+
 // Also a device or a named pipe. Nothing waits to be written: many scripts never close their files, and would
 // not learn that the disk is full.
 class TFileTarget : public ITextTarget {
  public:
-  TFileTarget(const QString& path, QIODevice::OpenMode mode, TTextEncoding encoding)
-      : FFile(path), FEncoding(encoding) {
+  TFileTarget(const QString& path, QIODevice::OpenMode mode, TTextForm form)
+      : FFile(path), FEncoding(form.Encoding) {
     if (!FFile.open(mode | QIODevice::Unbuffered))
       throw EException(Format(u"Cannot write file \"%s\". %s", path, FFile.errorString()));
-    if (FFile.size() == 0 && encoding != TTextEncoding::Utf8) WriteBytes(FFile, GetByteOrderMark(encoding));
+    if (FFile.size() == 0 && form.HasBOM) WriteBytes(FFile, GetByteOrderMark(FEncoding));
   }
   void Write(QStringView text) override {
-    const QByteArray bytes = EncodeText(text, FEncoding);
-    if (FEncoding == TTextEncoding::Ansi && DecodeText(bytes, FEncoding) != text)
-      throw EScriptError(InvalidCall);  // it has letters that the file cannot hold
+    QByteArray bytes = EncodeText(text, FEncoding);
+    if (FEncoding == TTextEncoding::Ansi && DecodeText(bytes, FEncoding) != text) {
+      if (!FFile.isReadable()) throw EScriptError(InvalidCall);  // it has letters that the file cannot hold
+      ChangeToUtf8();
+      bytes = EncodeText(text, FEncoding);
+    }
     WriteBytes(FFile, bytes);
   }
   void Close() override {}
 
  private:
+  void ChangeToUtf8() {  // which is never shorter
+    FFile.seek(0);
+    const QString text = DecodeText(ReadBytes(FFile), std::exchange(FEncoding, TTextEncoding::Utf8));
+    FFile.seek(0);
+    WriteBytes(FFile, EncodeText(text, FEncoding));
+  }
+
   QFile FFile;
-  const TTextEncoding FEncoding;
+  TTextEncoding FEncoding;
 };
 
 // That of the text which is there already. The begin and the end of a long one tell it.
-TTextEncoding EncodingOf(const QString& path) {
+TTextForm FormOf(const QString& path) {
   constexpr qint64 piece = 64 * 1024;
   const auto file = OpenForReading(path);
   QByteArray bytes = ReadPiece(*file, piece);
-  if (const auto marked = FindByteOrderMark(bytes)) return *marked;
+  if (const auto marked = FindByteOrderMark(bytes)) return {*marked, true};
   if (const qint64 behind = file->size() - piece; behind > piece) {
     bytes.chop(CountCutBytes(bytes, TTextEncoding::Utf8));
     file->seek(behind);
@@ -65,7 +80,7 @@ TTextEncoding EncodingOf(const QString& path) {
   } else {
     bytes += ReadPiece(*file, piece);
   }
-  return IsValidUtf8(bytes) ? TTextEncoding::Utf8 : TTextEncoding::Ansi;
+  return {IsValidUtf8(bytes) ? TTextEncoding::Utf8 : TTextEncoding::Ansi};
 }
 
 bool IsLineBreak(QChar c) { return c == u'\r' || c == u'\n'; }
@@ -178,11 +193,15 @@ std::shared_ptr<TTextStream> OpenTextFile(const QString& path, TTextFileMode mod
   if (mode == TTextFileMode::Reading)
     return New<TTextStream>(std::make_unique<TFileSource>(TFileReader::LoadFromFile(path).Text));
   const bool isAppending = mode == TTextFileMode::Appending && QFileInfo(path).size() > 0;
-  const TTextEncoding encoding = isAppending ? EncodingOf(path)
-                                 : isUtf16   ? TTextEncoding::Utf16LE
-                                             : TTextEncoding::Utf8;
-  return New<TTextStream>(
-      std::make_unique<TFileTarget>(path, isAppending ? QIODevice::Append : QIODevice::WriteOnly, encoding));
+  TTextForm form;
+  if (isUtf16 && !isAppending)
+    form = {TTextEncoding::Utf16LE, true};
+  else if (QFileInfo(path).size() > 0)
+    form = FormOf(path);
+  QIODevice::OpenMode access = isAppending ? QIODevice::Append : QIODevice::WriteOnly;
+  if (!isAppending && form.Encoding == TTextEncoding::Ansi)
+    access = QIODevice::ReadWrite | QIODevice::Truncate;
+  return New<TTextStream>(std::make_unique<TFileTarget>(path, access, form));
 }
 
 }  // namespace Tarvo
