@@ -163,6 +163,7 @@ TEST_F(Automation, FilesAndFolders) {
   ReplaceFile(Path(u"keep"_s), "1");
   QFile(Path(u"e/..\\keep"_s)).open(QIODevice::WriteOnly);
   QFile::link(Path(u"e"_s), Path(u"link"_s));
+  QFile::link(Path(u"nowhere"_s), Path(u"dangling"_s));
   ReplaceFile(Path(u"d*"_s), "");
   ReplaceFile(Path(u"d1"_s), "");
   const struct {
@@ -176,6 +177,7 @@ TEST_F(Automation, FilesAndFolders) {
                {u"For Each f In fso.GetFolder(\"e\").Files : fso.DeleteFile f.Path : Next"_s, u"52"_s},
                {u"fso.CopyFile \"e\\*keep\", \".\""_s, u"52"_s},
                {u"fso.GetFile(\"keep\").Name = \"a\\b\""_s, u"52"_s},
+               {u"fso.GetFile(\"keep\").Name = \"dangling\""_s, u"58"_s},
                {u"fso.CreateTextFile \"C:\\x\""_s, u"76"_s},
                {u"fso.CopyFile \"keep\", \"e\""_s, u"70"_s},
                {u"fso.CopyFolder \"e\", \"e/sub/e\""_s, u"70"_s},

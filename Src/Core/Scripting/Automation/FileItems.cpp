@@ -95,8 +95,9 @@ void TFileSystemItem::SetName(const QString& name) {
   if (name.isEmpty() || name.contains(u'/') || name.contains(u'\\')) throw EScriptError(BadFileName, name);
   const QString renamed = GetInfo().path() + u'/' + name;
   if (renamed == FPath) return;
-  if (QFileInfo::exists(renamed)) throw EScriptError(FileAlreadyExists, renamed);
-  if (!QDir().rename(FPath, renamed)) throw EScriptError(PermissionDenied, FPath);
+  if (const QFileInfo other(renamed); other.exists() || other.isSymLink())
+    throw EScriptError(FileAlreadyExists, renamed);
+  if (!Rename(FPath, renamed)) throw EScriptError(PermissionDenied, FPath);
   FPath = renamed;
 }
 

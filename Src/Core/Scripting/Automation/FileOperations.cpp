@@ -57,13 +57,6 @@ void WaitForDisk(const QString& copy) {
     throw EException(Format(u"Cannot write file \"%s\". %s", copy, qt_error_string()));
 }
 
-// False when everything has to be copied. Qt would do that with a file, and lose it where the disk is full.
-bool Rename(const QString& from, const QString& to) try {
-  return Platform::MoveWithinDisk(from, to);
-} catch (const std::runtime_error&) {
-  throw EScriptError(PermissionDenied, from);
-}
-
 }  // namespace
 
 bool IsFile(const QString& path) {
@@ -80,6 +73,12 @@ void CheckFile(const QString& path) {
 
 void CheckFolder(const QString& path) {
   if (!IsFolder(path)) throw EScriptError(PathNotFound, path);
+}
+
+bool Rename(const QString& from, const QString& to) try {
+  return Platform::MoveWithinDisk(from, to);
+} catch (const std::runtime_error&) {
+  throw EScriptError(PermissionDenied, from);
 }
 
 QStringList ListNames(const QString& folder, bool wantsFolders) {

@@ -10,6 +10,9 @@ void CopyFile(const QString& from, const QString& to, bool canOverwrite);
 void CopyFolder(const QString& from, const QString& to, bool canOverwrite);  // into one that is there already
 void MoveFile(const QString& from, const QString& to);
 void MoveFolder(const QString& from, const QString& to);
+// False when everything has to be copied to another disk. Qt would do that with a file, and lose it where
+// that disk is full.
+bool Rename(const QString& from, const QString& to);
 // What its owner must not write to is deleted only by force. A link is deleted, never what it leads to.
 void DeleteFile(const QString& path, bool isForced);
 void DeleteFolder(const QString& path, bool isForced);
