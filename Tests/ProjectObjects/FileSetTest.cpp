@@ -321,6 +321,8 @@ TEST_F(FileSet, SaysWhyItCannotBeRefreshed) {
   filter->GetClass().FindProperty(u"CompareText"_s)->SetText(*filter, u"a"_s);
   Files->GetFilterList().Add(filter);
   EXPECT_EQ(Refresh().size(), 1);
+  // What somebody has deleted before it is read is none of them.
+  EXPECT_FALSE(filter->TestMatch({.Path = Path(u"gone"_s), .Status = {.IsRegular = true}}));
   Files->Reset();
   EXPECT_EQ(Files->GetCount(), 0);
   EXPECT_EQ(Files->GetTotalSize(), 0);

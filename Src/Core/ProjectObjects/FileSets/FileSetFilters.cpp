@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include <QFileInfo>
+
 #include "Actions/Interfaces.h"
 #include "Utils/Files/Files.h"
 #include "Utils/Objects/ClassTable.h"
@@ -40,7 +42,13 @@ bool TKQFileSetFilterContains::TestMatch(const TFoundFile& file) const {
   const QString wanted = FExpandedCompareText.value_or(FCompareText);
   if (wanted.isEmpty()) return true;
   if (!file.Status.IsRegular) return false;  // reading a pipe would never end
-  return SmartPos(wanted, TFileReader::LoadFromFile(file.Path).Text, FCaseSensitive) > 0;
+  try {
+    return SmartPos(wanted, TFileReader::LoadFromFile(file.Path).Text, FCaseSensitive) > 0;
+  } catch (const EException&) {
+    // Somebody may have deleted it meanwhile. One whose name is no UTF-8 only seems to be missing.
+    if (QFileInfo::exists(file.Path) || file.Path.contains(QChar(QChar::ReplacementCharacter))) throw;
+    return false;
+  }
 }
 
 void TKQFileSetFilterPathContains::Describe(TClass<TKQFileSetFilterPathContains, TKQFileSetFilter>& c) {
