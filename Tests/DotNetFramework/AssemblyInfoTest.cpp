@@ -127,6 +127,16 @@ TEST_F(AssemblyInfo, FailsWhereItWouldSpoilAFile) {
   Write(u"a.cs"_s, "");
   EXPECT_THAT(run(u"a.*"_s), testing::Contains(u"The run has succeeded."_s));
   EXPECT_EQ(QDir(File({})).entryList({u"a.*"_s}), (QStringList{u"a.cs"_s, u"a.cs.bak"_s}));
+
+  // A file whose name would lead to that one.
+  Write(u"a.cs"_s, "");
+  ASSERT_TRUE(QDir().mkpath(File(u"sub"_s)));
+  ASSERT_TRUE(QFile(File(u"sub/..\\a.cs"_s)).open(QIODevice::WriteOnly));
+  EXPECT_THAT(
+      run(u"sub/*.cs"_s),
+      testing::Contains(u"  Warning: The folder "_s + File(u"sub/"_s) +
+                        u" cannot be read : \"..\\a.cs\" has a backslash in its name, and is left out"_s));
+  EXPECT_EQ(ReadFile(File(u"a.cs"_s)), "");
 }
 
 QString DefineSet(const QString& name) {

@@ -104,7 +104,7 @@ void TKQAssemblyInfoUpdaterAction::FindFiles(TStringList& files) {
     file = ToHostPath(file);
     const QString folder = ExtractFilePath(file);
     TStringList found;
-    TFileFinder finder(ExtractFileName(file), {.Recurse = FRecurse, .RecurseHidden = true}, found,
+    TFileFinder finder(ExtractFileName(file), {.Recurse = FRecurse, .RecurseHidden = true}, found, *this,
                        [this] { return IsStopSignalled() || IsTerminated(); });
     finder.Find(folder.isEmpty() ? u"."_s : folder);
     // An earlier run may have left copies.

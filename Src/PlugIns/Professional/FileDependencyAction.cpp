@@ -236,10 +236,10 @@ TStringList TFileDependencyAction::ExpandPathNames(const QString& lines, bool re
     const QString path = ToHostPath(line);
     const QFileInfo file(path);
     if (file.isDir() && !path.contains(u'*')) {
-      TFileFinder(u"*.*"_s, {.Recurse = recurse}, files, isStopped).Find(path);
+      TFileFinder(u"*.*"_s, {.Recurse = recurse}, files, *this, isStopped).Find(path);
     } else if (path.contains(u'*')) {
       const QString folder = ExtractFilePath(path);
-      TFileFinder(ExtractFileName(path), {.Recurse = recurse}, files, isStopped)
+      TFileFinder(ExtractFileName(path), {.Recurse = recurse}, files, *this, isStopped)
           .Find(folder.isEmpty() ? u"."_s : folder);
     } else if (file.exists()) {
       files.push_back(line);

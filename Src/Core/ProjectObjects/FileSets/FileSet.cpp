@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "Actions/Interfaces.h"
+#include "ProjectObjects/FileSets/FileFinder.h"
 #include "ProjectObjects/FileSets/NaturalSort.h"
 #include "Serialization/ObjectReader.h"
 #include "Utils/Objects/ClassTable.h"
@@ -182,9 +183,7 @@ void TKQFileSetObject::Scan(const QString& baseDirectory, IKQActionInternal* act
              .IsStopRequested = [=] { return action && action->IsStopSignalled(); },
              .ReportUnreadable =
                  [=](const QString& folder, const QString& error) {
-                   if (action)
-                     action->SendMessage(Format(u"The folder %s cannot be read : %s", folder, error),
-                                         TStatusTag::Warning);
+                   if (action) WarnOfFolder(*action, folder, error);
                  }},
             files);
 }

@@ -62,8 +62,8 @@ class TPatternScan {
     const bool entersFolders = FIsRecursive || !FItem.Fragment.isEmpty();
     while (reader.Next() && !FScan.IsStopRequested()) {
       const QString name = reader.GetName();
-      if (name.contains(u'\\')) {  // in a path, that would lead to another place
-        FScan.ReportUnreadable(path, u'"' + name + u"\" has a backslash in its name, and is left out"_s);
+      if (const QString error = GetNameError(name); !error.isEmpty()) {
+        FScan.ReportUnreadable(path, error);
         continue;
       }
       if (reader.IsFolder() && FExclusions.IsFolderExcluded(folder + name + u'/')) continue;
