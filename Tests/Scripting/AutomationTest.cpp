@@ -208,7 +208,7 @@ TEST_F(Automation, CopyWholeFoldersOrFail) {
 // A limit for the size of files acts as a full disk does. On most machines, /dev/shm is another one.
 TEST_F(Automation, KeepFilesThatAnotherDiskDoesNotTake) {
   const QTemporaryDir disk(u"/dev/shm/XXXXXX"_s);
-  ASSERT_TRUE(disk.isValid());
+  if (!disk.isValid()) GTEST_SKIP() << "needs /dev/shm";
   ReplaceFile(Path(u"a"_s), "1");
   const auto former = signal(SIGXFSZ, SIG_IGN);
   rlimit limit{0, RLIM_INFINITY};
