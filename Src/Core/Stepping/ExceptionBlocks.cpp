@@ -1,6 +1,7 @@
 #include "Stepping/ExceptionBlocks.h"
 
 #include <algorithm>
+#include <array>
 
 #include "Actions/Base.h"
 #include "Actions/Facets.h"
@@ -37,23 +38,25 @@ TDeparture Merge(const TDeparture& pending, const TDeparture& next) {
 
 TKQActionExceptionBlockStack::TFrame::TFrame(const std::shared_ptr<TKQAction>& tryAction) : Try(tryAction) {
   FindParts();
-  if (auto* catchAction = As<IKQCatchAction>(Catch)) {
-    catchAction->SetException(false);
-    catchAction->SetErrors({}, {});
-  }
 }
 
 void TKQActionExceptionBlockStack::TFrame::FindParts() {
   Catch = NextBlockSibling(Try, TKQActionType::atCatchAction);
   Finally = NextBlockSibling(Catch ? Catch : Try, TKQActionType::atFinallyAction);
   End = NextBlockSibling(Finally ? Finally : Catch, TKQActionType::atEndAction);
-  TellEnd();
+  TellParts();
 }
 
-void TKQActionExceptionBlockStack::TFrame::TellEnd() const {
+void TKQActionExceptionBlockStack::TFrame::TellParts() const {
+  const bool isException = Pending && Pending->Kind == TDeparture::TKind::Exception;
+  auto* const catchAction = As<IKQCatchAction>(Catch);
+  if (catchAction && CurrentBlock == TKQExceptionBlockType::ebTry) {
+    const TActionFailure failure = isException ? Pending->Failure : TActionFailure();
+    catchAction->SetErrors(failure.Description, failure.Errors);
+    catchAction->SetException(isException);
+  }
   auto* end = As<IKQEndAction>(End);
   if (!end) return;
-  const bool isException = Pending && Pending->Kind == TDeparture::TKind::Exception;
   const bool isStop = Pending && Pending->Kind == TDeparture::TKind::StopRun;
   end->SetException(isException);
   end->SetStopBuild(isStop);
@@ -64,32 +67,37 @@ void TKQActionExceptionBlockStack::TFrame::TellEnd() const {
     end->StoreErrors({}, {});
 }
 
+bool TKQActionExceptionBlockStack::TFrame::Holds(const std::shared_ptr<TKQAction>& action) const {
+  return action && std::ranges::any_of(std::array{Try, Catch, Finally}, [&action](const auto& part) {
+           return part && (action == part || action->IsUnder(*part));
+         });
+}
+
 bool TKQActionExceptionBlockStack::TFrame::Retry() {
   const bool isStopping = Pending && Pending->Kind == TDeparture::TKind::StopRun;
-  if (isStopping || Try->GetRetryCount() >= Try->GetMaxRetryAttempts()) return false;
+  if (isStopping || !End || Try->GetRetryCount() >= Try->GetMaxRetryAttempts()) return false;
   Try->SetRetryCount(Try->GetRetryCount() + 1);
-  IsRetrying = true;
-  Pending.reset();
-  TellEnd();
-  return true;
+  return IsRetrying = true;
 }
 
 std::shared_ptr<TKQAction> TKQActionExceptionBlockStack::TFrame::Handle(const TDeparture& departure) {
-  if (departure.Kind == TDeparture::TKind::Exception) {
+  const bool isException = departure.Kind == TDeparture::TKind::Exception;
+  if (isException)
     for (const auto& part : {Try, Catch, Finally})
       if (part) part->ResetChildrenAtRuntime(false);
-    if (Retry()) return Try;
-    if (CurrentBlock == TKQExceptionBlockType::ebTry && Catch) {
-      if (auto* catchAction = As<IKQCatchAction>(Catch)) {
-        catchAction->SetErrors(departure.Failure.Description, departure.Failure.Errors);
-        catchAction->SetException(true);
-      }
-      return Catch;
-    }
-  }
+  const bool isRetrying = isException && Retry();
   Pending = Pending ? Merge(*Pending, departure) : departure;
-  TellEnd();
+  TellParts();
+  if (isRetrying) return Try;
+  if (isException && CurrentBlock == TKQExceptionBlockType::ebTry && Catch) return Catch;
   return CurrentBlock != TKQExceptionBlockType::ebFinally && Finally ? Finally : End;
+}
+
+// When that part of the block begins, and not before: the run may halt there, and people cut it then.
+void TKQActionExceptionBlockStack::TFrame::Handled(TKQExceptionBlockType block) {
+  CurrentBlock = block;
+  Pending.reset();
+  TellParts();
 }
 
 void TKQActionExceptionBlockStack::StartAction(const std::shared_ptr<TKQAction>& action) {
@@ -98,14 +106,13 @@ void TKQActionExceptionBlockStack::StartAction(const std::shared_ptr<TKQAction>&
     const auto open = std::ranges::find(FFrames, action, &TFrame::Try);
     if (open != FFrames.end() && open->IsRetrying) {
       open->IsRetrying = false;
-      open->CurrentBlock = TKQExceptionBlockType::ebTry;
-      return;
+      return open->Handled(TKQExceptionBlockType::ebTry);
     }
     FFrames.erase(open, FFrames.end());  // of a block that was left without its End
     action->SetRetryCount(0);
     FFrames.emplace_back(action);
   } else if (type == TKQActionType::atCatchAction && !IsEmpty() && FFrames.back().Catch == action) {
-    FFrames.back().CurrentBlock = TKQExceptionBlockType::ebCatch;
+    FFrames.back().Handled(TKQExceptionBlockType::ebCatch);
   } else if (type == TKQActionType::atFinallyAction && !IsEmpty() && FFrames.back().Finally == action) {
     FFrames.back().CurrentBlock = TKQExceptionBlockType::ebFinally;
   }
@@ -118,27 +125,40 @@ TDestination TKQActionExceptionBlockStack::FinishEnd(const TKQAction& end) {
   return pending ? Leave(*pending) : TDestination();
 }
 
+std::optional<TDestination> TKQActionExceptionBlockStack::EndBlocksWithoutEnd(
+    const std::shared_ptr<TKQAction>& next) {
+  while (!IsEmpty() && !FFrames.back().End && !FFrames.back().Holds(next)) {
+    const std::optional<TDeparture> pending = FFrames.back().Pending;
+    FFrames.pop_back();
+    if (pending) return Leave(*pending);
+  }
+  return {};
+}
+
 void TKQActionExceptionBlockStack::ListEdited(
-    const std::function<bool(const std::shared_ptr<TKQAction>& tryAction)>& isLeftOut) {
-  std::erase_if(FFrames, [&](const TFrame& frame) { return isLeftOut(frame.Try); });
+    const std::function<bool(const std::shared_ptr<TKQAction>& action)>& isLeftOut) {
   for (TFrame& frame : FFrames) {
-    const bool leavesLoop = frame.Pending && frame.Pending->Loop;
-    if (leavesLoop && !frame.Try->IsUnder(*frame.Pending->Loop)) frame.Pending.reset();  // it has been moved
-    frame.FindParts();
+    const auto loop = frame.Pending ? frame.Pending->Loop : nullptr;
+    if (loop && (isLeftOut(loop) || !frame.Try->IsUnder(*loop))) frame.Pending.reset();  // nothing to leave
+    if (isLeftOut(frame.Try))
+      frame.Catch = frame.Finally = frame.End = nullptr;
+    else
+      frame.FindParts();
   }
 }
 
 TDestination TKQActionExceptionBlockStack::Leave(TDeparture departure) {
-  const bool leavesLoop = departure.Kind == TDeparture::TKind::ExitLoop;
   for (; !IsEmpty(); FFrames.pop_back()) {
-    if (leavesLoop && !FFrames.back().Try->IsUnder(*departure.Loop)) break;
-    if (const auto next = FFrames.back().Handle(departure)) {
+    TFrame& block = FFrames.back();
+    if (departure.Loop && !block.Try->IsUnder(*departure.Loop)) break;
+    if (const auto next = block.Handle(departure)) {
       FHasCaughtException |= next->GetActionType() == TKQActionType::atCatchAction;
       return {next, {}, departure.IsFailure()};
     }
+    departure = *block.Pending;
   }
   const bool isFailure = departure.IsFailure();
-  if (leavesLoop) departure.Loop->ResetChildrenAtRuntime(true);
+  if (departure.Loop) departure.Loop->ResetChildrenAtRuntime(true);
   return {nullptr, std::move(departure), isFailure};
 }
 

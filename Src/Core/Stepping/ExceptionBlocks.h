@@ -53,8 +53,11 @@ class TKQActionExceptionBlockStack {
   // After an End has run: closes its block. What was on its way through the block goes on.
   TDestination FinishEnd(const TKQAction& end);
   TDestination Leave(TDeparture departure);
-  // Forgets the blocks that have gone, and looks for the parts of the others again.
-  void ListEdited(const std::function<bool(const std::shared_ptr<TKQAction>& tryAction)>& isLeftOut);
+  // A block that has lost its End ends before the first action that is not in it. Answers where what was on
+  // its way through the block leads.
+  std::optional<TDestination> EndBlocksWithoutEnd(const std::shared_ptr<TKQAction>& next);
+  // Looks for the parts of the blocks again.
+  void ListEdited(const std::function<bool(const std::shared_ptr<TKQAction>& action)>& isLeftOut);
 
   bool IsEmpty() const { return FFrames.empty(); }
   bool HasCaughtException() const { return FHasCaughtException; }
@@ -66,12 +69,14 @@ class TKQActionExceptionBlockStack {
     std::shared_ptr<TKQAction> Handle(const TDeparture& departure);
     bool Retry();
     void FindParts();
-    void TellEnd() const;
+    bool Holds(const std::shared_ptr<TKQAction>& action) const;
+    void Handled(TKQExceptionBlockType block);
+    void TellParts() const;
 
     std::shared_ptr<TKQAction> Try, Catch, Finally, End;
     TKQExceptionBlockType CurrentBlock = TKQExceptionBlockType::ebTry;
     bool IsRetrying = false;            // the next start of the Try goes on with this frame
-    std::optional<TDeparture> Pending;  // on its way through the Finally and the End
+    std::optional<TDeparture> Pending;  // on its way to the Catch, or through the Finally and the End
   };
 
   std::vector<TFrame> FFrames;

@@ -224,12 +224,13 @@ TTargetRunner::TActionPtr TTargetRunner::SelectNextAction(TStep& step) {
 // Set when the run has halted since the last time, before this action or in what it has called.
 std::shared_ptr<const TActionPlace> TTargetRunner::TakePlace() {
   auto place = FSettings.Run->TakePlace();
-  if (place) FBlocks.ListEdited([&place](const TActionPtr& block) { return place->IsLeftOut(block); });
+  if (place) FBlocks.ListEdited([&place](const TActionPtr& action) { return place->IsLeftOut(action); });
   return place;
 }
 
 TTargetRunner::TActionPtr TTargetRunner::GoOnAt(const TActionPtr& next, const TActionPlace* place) {
   const TActionPtr action = place ? place->FindNext(shared_from_this(), next) : next;
+  if (const auto destination = FBlocks.EndBlocksWithoutEnd(action)) return GoTo(*destination);
   // An action that lets nothing follow still leaves its Try blocks properly.
   const bool isInBlock = !action && !FBlocks.IsEmpty();
   return isInBlock ? GoTo(FBlocks.Leave({.Kind = TDeparture::TKind::ExitActionList})) : action;
