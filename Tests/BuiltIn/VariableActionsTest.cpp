@@ -148,6 +148,22 @@ TEST_F(SetVariable, ModifiesValues) {
   EXPECT_EQ(SetTo(encrypted.ToText()), TVariant(u"007"_s));
 }
 
+TEST_F(SetVariable, DecryptsTypedTextAndData) {
+  const struct {
+    TVariant Value;
+    QString Expanded;
+  } cases[] = {{u"100%% %N%"_s, u"100% 1"_s}, {TMarkedText::Data(u"100%% %N%"_s), u"100%% %N%"_s}};
+  List.Variables->AddVariable({.Name = u"N"_s, .DefaultValue = u"1"_s});
+  for (const auto& [value, expanded] : cases) {
+    List.Variables->SetVariableValue(u"S"_s, value);
+    Set(*SetAction, u"Modifier", u"smEncrypt"_s);
+    const TVariant encrypted = SetTo(u"%S%"_s);
+    Set(*SetAction, u"Modifier", u"smDecrypt"_s);
+    EXPECT_EQ(SetTo(encrypted.ToText()), TVariant(u"100%% %N%"_s));
+    EXPECT_EQ(SetAction->ExpandExpression(u"%V%"_s, true), expanded);
+  }
+}
+
 TEST_F(SetVariable, TakesTextsAsTheyStandOnRequest) {
   EXPECT_EQ(SetTo(u"<%S%>"_s), TVariant(u"<>"_s));
   SetAction->SetNewValue(u"%MISSING%"_s);

@@ -20,6 +20,10 @@ namespace {
 
 const QString UnreadableToken = u"The value of Token cannot be decrypted"_s;
 
+// Stands in encrypted values before data, so that a percent sign in it is just that when it is decrypted.
+// Others have been typed, and their references count.
+constexpr QChar DataMark(0xFDD0);
+
 TGuarded<QString>& ModifierKey() {
   static TGuarded<QString> key(u"kP4!vRz8#Lm2&Tx9@Wq"_s);
   return key;
@@ -308,9 +312,11 @@ std::optional<TMarkedText> TSetVariableAction::ApplyModifier(const TMarkedText& 
       return QString::number(number);
     }
     case smEncrypt:
-      return value.Derive(EncryptString(text, ModifierKey().Get()));
-    case smDecrypt:
-      return value.Derive(DecryptString(text, ModifierKey().Get()));
+      return EncryptString(value.HasData() ? DataMark + text : text, ModifierKey().Get());
+    case smDecrypt: {
+      const QString decrypted = DecryptString(text, ModifierKey().Get());
+      return decrypted.startsWith(DataMark) ? TMarkedText::Data(decrypted.mid(1)) : decrypted;
+    }
     default:
       return value.Derive(Modifiers[size_t(FModifier)].Apply(text));
   }
