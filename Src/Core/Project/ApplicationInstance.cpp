@@ -1,6 +1,7 @@
 #include "Project/ApplicationInstance.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 #include <QCoreApplication>
 #include <QFileInfo>
@@ -40,6 +41,24 @@ void CheckDefinition(const TKQAction& action, const TKQAPDefnNotFoundProc& proc)
   }
 }
 
+// What is remembered of an action, such as its last run, counts for every copy that people make by hand.
+void CheckIdentifiers(const TKQProject& project) {
+  const TTargetCollection& lists = project.GetActionLists();
+  std::unordered_set<QString> known;
+  TStringList repeated;
+  for (const auto& list : lists.ToList()) {
+    if (lists.GetListByTargetID(list->GetTargetID()) != list) repeated.EnsureInList(list->GetTargetID());
+    list->VisitActions([&](const TKQAction& action) {
+      if (!known.insert(action.GetObjectID()).second) repeated.EnsureInList(action.GetObjectID());
+    });
+  }
+  if (repeated.empty()) return;
+  ReportOmission(
+      {TOmission::TKind::Value, u"ID"_s,
+       u"Several actions or action lists have the same identifier, and are taken for each other: "_s +
+           repeated.Join(u", ")});
+}
+
 std::shared_ptr<TKQProject> ReadProject(const QString& fileName, const TKQAPDefnNotFoundProc& proc,
                                         const TOmissionRecord& omissions) try {
   const auto reader = TProjectReaderFactory::CreateReader(fileName);
@@ -50,6 +69,7 @@ std::shared_ptr<TKQProject> ReadProject(const QString& fileName, const TKQAPDefn
   Assert(project != nullptr);
   for (const auto& list : project->GetActionLists().ToList())
     list->VisitActions([&proc](const TKQAction& action) { CheckDefinition(action, proc); });
+  CheckIdentifiers(*project);
   omissions.RaiseRefused();
   project->SetFileName(fileName);
   project->SetModified(reader->GetIsModified());
