@@ -141,6 +141,8 @@ TEST_F(Project, ClonesListsThatRunTwice) {
   parameter->SetAsVariant(7);
   const auto dependency = New<TTargetDependency>();
   Start->GetDependencies()->GetItems().push_back(dependency);
+  const QString id = action->GetObjectID();
+  Start->GetRootAction()->ResetID();  // as in an included project
   Start->SetIsIncluded(true);
   Start->IncRunInstance();
 
@@ -156,7 +158,7 @@ TEST_F(Project, ClonesListsThatRunTwice) {
   const auto copy = std::dynamic_pointer_cast<TTestAction>(clone->GetRootAction()->GetChildAction(0));
   ASSERT_TRUE(copy);
   EXPECT_NE(copy->GetObjectID(), action->GetObjectID());
-  EXPECT_EQ(copy->GetOriginalActionID(), action->GetOriginalActionID());
+  EXPECT_EQ(copy->GetOriginalActionID(), id);
   EXPECT_EQ(copy->ActionListID, u"{list}"_s);
   EXPECT_EQ(copy->GetProject(), proxy);
   EXPECT_EQ(copy->GetProject()->GetRootProject(), TheProject);

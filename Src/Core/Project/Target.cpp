@@ -20,6 +20,13 @@ void Visit(TKQAction& action, const std::function<void(TKQAction&)>& visit) {
   for (const auto& child : action.GetChildActions()) Visit(*child, visit);
 }
 
+// By them, the log and the values that actions keep know all copies, also those of lists that are included.
+void TakeOriginalIDs(const TKQAction& from, TKQAction& to) {
+  to.SetOriginalActionID(from.GetOriginalActionID());
+  for (int i = 0; i < std::min(from.GetChildActionCount(), to.GetChildActionCount()); ++i)
+    TakeOriginalIDs(*from.GetChildAction(i), *to.GetChildAction(i));
+}
+
 bool IsEmpty(const TTarget& list) {
   return list.GetActionCount() == 0 && list.GetParameters()->ToList().empty() &&
          list.GetDependencies()->GetItems().empty();
@@ -250,7 +257,8 @@ std::shared_ptr<TTarget> TTarget::Clone(const std::shared_ptr<IKQProject>& newRo
   clone->FParameters->SetParentNamespace(variables);
   clone->FRootAction =
       std::static_pointer_cast<TRootAction>(FRootAction->CloneAction(true, clone->FProxy, false));
-  clone->FRootAction->ResetID();  // the original IDs stay, for the log and for values that actions keep
+  clone->FRootAction->ResetID();
+  TakeOriginalIDs(*FRootAction, *clone->FRootAction);
   clone->FRootAction->SetVariableNameSpace(clone->FParameters);
   clone->FRootAction->ResetBuildStatus();
   return clone;
