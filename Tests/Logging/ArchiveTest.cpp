@@ -207,7 +207,11 @@ TEST_F(LogArchive, ComesBackWhenItsFileIsGone) {
   Run(u"second"_s);
   EXPECT_EQ(Archive.GetLogCount(), 1);
   EXPECT_EQ(LastRun().BuildTitle, u"second"_s);
-  EXPECT_TRUE(QFile::exists(File()));
+  Start();
+  ASSERT_TRUE(QFile::remove(File()));
+  testing::internal::CaptureStderr();
+  End();
+  EXPECT_NE(testing::internal::GetCapturedStderr().find("P.log5"), std::string::npos);
 }
 
 TEST_F(LogArchive, KnowsRunsWhoseHostHasDied) {

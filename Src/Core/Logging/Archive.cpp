@@ -271,10 +271,14 @@ void TKQLogArchive::Write(const TCoreMessage& message) {
     FBuildRunning = false;
     FBuildFinished.notify_all();
   });
+  QString lostFile;
   TryToWrite([&] {
     FFile->Write(message, FMaxEntries);
     if (message.MsgID == TCoreBuildStartMessage::ID) FCurrentBuildID = FFile->GetCurrentBuildID();
+    if (message.MsgID == TCoreBuildEndMessage::ID && FFile->GetDatabase().HasMoved()) lostFile = FFileName;
   });
+  if (!lostFile.isEmpty())
+    Report(Format(u"This run has no log, since the file %s was deleted or renamed meanwhile.", lostFile));
 }
 
 void TKQLogArchive::IgnoreBuild() {
