@@ -144,6 +144,14 @@ TEST_F(Instance, TellsOfActionsWithoutDefinition) {
   EXPECT_EQ(MessageOf([&] { opened->LoadProject(Path(u"a.orp5"_s)); }),
             u"KQAP Definition not found for action: Invalid Action (Action Definition Not Found)"_s);
   EXPECT_EQ(missing, u"Invalid Action (Action Definition Not Found)"_s);
+
+  // The reader knows which action it is.
+  ReplaceFile(Path(u"b.orp5"_s),
+              "project\nbegin\ntarget\nbegin\nrootaction\nbegin\naction.gone\nbegin\nend\nend\nend\nend");
+  RefuseIncompleteProjects();
+  const QString message = MessageOf([&] { opened->LoadProject(Path(u"b.orp5"_s)); });
+  SetOmissionProc({});
+  EXPECT_TRUE(message.contains(u"action.gone"_s)) << message.toStdString();
 }
 
 TEST_F(Instance, SavesAllSideFilesBeforeItReportsAnError) {

@@ -67,10 +67,10 @@ std::shared_ptr<TKQProject> ReadProject(const QString& fileName, const TKQAPDefn
   auto project = std::dynamic_pointer_cast<TKQProject>(reader->LoadFromFile(fileName));
   mutex.Release();
   Assert(project != nullptr);
+  CheckIdentifiers(*project);
+  omissions.RaiseRefused();  // which says more of an unknown action than what follows
   for (const auto& list : project->GetActionLists().ToList())
     list->VisitActions([&proc](const TKQAction& action) { CheckDefinition(action, proc); });
-  CheckIdentifiers(*project);
-  omissions.RaiseRefused();
   project->SetFileName(fileName);
   project->SetModified(reader->GetIsModified());
   return project;
