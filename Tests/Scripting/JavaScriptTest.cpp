@@ -28,6 +28,7 @@ class TGlobals : public IDispatch {
     ++Calls;
     if (SameAscii(name, u"Counter")) return Counter;
     if (SameAscii(name, u"Lines")) return std::shared_ptr<IDispatch>(Lines);
+    if (SameAscii(name, u"Fail") && !arguments.empty()) throw 1;  // as foreign libraries do
     if (SameAscii(name, u"Fail")) throw EException(u"Failed!"_s);
     return arguments.empty() ? TVariant() : arguments[0];
   }
@@ -97,6 +98,7 @@ TEST_F(JavaScript, UsesWhatTheHostKnowsInAnyLetterCase) {
       {u"return same(new Date(2020, 1, 3, 12)).getDate();"_s, 3},
       {u"return same(null);"_s, TVariant::Null()},
       {u"try { fail(); } catch (e) { return e.description + e.number; }"_s, u"Failed!9999"_s},
+      {u"try { fail(1); } catch (e) { return e.description + e.number; }"_s, u"Unknown error9999"_s},
       {u"try { throw new Error(5, 'text'); } catch (e) { return e.description + e.number; }"_s, u"text5"_s},
       {u"for (var e = new Enumerator([1, 2]), s = 0; !e.atEnd(); e.moveNext()) s += e.item(); return s;"_s,
        3}};

@@ -121,6 +121,8 @@ EScriptError CurrentScriptError() {
     return error;
   } catch (const std::exception& error) {
     return {ForeignError, CurrentExceptionMessage(), ClassNameOf(typeid(error))};
+  } catch (...) {
+    return {ForeignError, CurrentExceptionMessage(), {}};
   }
 }
 
