@@ -1,4 +1,7 @@
 // XML documents, the escaping of their texts, and style sheets.
+#include <atomic>
+#include <thread>
+
 #include <QBuffer>
 #include <QFile>
 #include <QTemporaryDir>
@@ -185,6 +188,21 @@ TEST(XMLDocument, ReadsNothingButItself) {
   EXPECT_TRUE(document.LoadFromText(nested(1000)));
   EXPECT_FALSE(document.LoadFromText(nested(100000)));
   EXPECT_EQ(document.GetParseError().Reason, u"The elements are nested too deep"_s);
+}
+
+// In a process of its own, where no other test has prepared anything.
+TEST(XMLDocument, IsReadByThreadsAtOnce) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  const auto read = [] {
+    std::atomic<int> found = 0;
+    {
+      std::vector<std::jthread> threads;
+      for (int i = 0; i < 4; ++i)
+        threads.emplace_back([&] { found += Parse(u"<a>b</a>"_s).GetElement().GetText() == u"b"; });
+    }
+    std::_Exit(found);
+  };
+  EXPECT_EXIT(read(), testing::ExitedWithCode(4), "");
 }
 
 TEST(XMLHelper, WritesForOthers) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <mutex>
 
 #include <QFile>
 #include <libxml/SAX2.h>
@@ -361,6 +362,8 @@ void TXMLNode::Remove() {
 }
 
 TXMLDocument::TXMLDocument(const QString& encoding) {
+  static std::once_flag prepared;  // several threads may need the library, but only one may prepare it
+  std::call_once(prepared, xmlInitParser);
   Replace(xmlNewDoc(nullptr));
   if (encoding.isEmpty()) return;
   Tree(FNode)->doc->encoding = xmlStrdup(XmlChars(encoding.toUtf8()));
