@@ -128,6 +128,22 @@ TEST_F(TRunTest, CountsThePassesOfABreakpointAnew) {
   }
 }
 
+// Also while its condition is evaluated, which takes most of the time of such a loop.
+TEST_F(TRunTest, LetsTheUserTakeABreakpointAway) {
+  const auto loop = Add<TKQForLoop>();
+  TVariant last = 30;
+  loop->Put(u"ToValue", {&last, 1});
+  const auto action = Add(loop);
+  TActionBreakPoint never;
+  never.Condition = u"false"_s;
+  Runner.Run();
+  for (bool isThere = false; Runner.GetIsRunning(); isThere = !isThere) {
+    action->AssignBreakPoint(isThere ? nullptr : never.Clone());
+    Runner.Pump();
+  }
+  EXPECT_TRUE(Runner.GetRunResult());
+}
+
 // What an action says of its end stands before its own end and that of the run.
 TEST_F(TRunTest, KeepsItsActionsAsTheyAre) {
   const auto project = Application->GetProject()->GetRootProject();

@@ -372,8 +372,9 @@ void TKQAction::InitialiseScriptParams(const TBuildScript& script, TScriptParams
 }
 
 void TKQAction::CreateBreakPoint() {
-  FBreakPoint = std::make_shared<TActionBreakPoint>();
-  FBreakPoint->ActionID = GetObjectID();
+  const auto breakPoint = std::make_shared<TActionBreakPoint>();
+  breakPoint->ActionID = GetObjectID();
+  AssignBreakPoint(breakPoint);
 }
 
 }  // namespace Tarvo

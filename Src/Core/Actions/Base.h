@@ -196,9 +196,10 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
   void SetDefaultScriptLang(const QString& language);
   virtual void InitialiseScriptParams(const TBuildScript& script, TScriptParams& params) const;
 
-  const std::shared_ptr<TActionBreakPoint>& GetBreakPoint() const { return FBreakPoint; }
+  // The user may set it or take it away at any moment of a run.
+  std::shared_ptr<TActionBreakPoint> GetBreakPoint() const { return FShared.Lock()->BreakPoint; }
   void AssignBreakPoint(std::shared_ptr<TActionBreakPoint> breakPoint) {
-    FBreakPoint = std::move(breakPoint);
+    FShared.Lock()->BreakPoint = std::move(breakPoint);
   }
   void CreateBreakPoint();
 
@@ -385,6 +386,7 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
     std::shared_ptr<TRun> Run;  // from StartAction to EndAction
     int ErrorCount = 0;
     QString Errors;
+    std::shared_ptr<TActionBreakPoint> BreakPoint;
   };
 
   bool IsDescriptionStored() const;
@@ -428,7 +430,6 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
   mutable int FLastIndex = -1;  // where a list of children has had it last; -1: it was in none
   mutable std::vector<std::shared_ptr<TBuildScript>> FScripts;
   std::vector<std::shared_ptr<TKQActionOutputMonitor>> FOutputMonitors;
-  std::shared_ptr<TActionBreakPoint> FBreakPoint;
   std::shared_ptr<TKQAction> FInjectedAction;
   std::shared_ptr<IKQApplicationInstance> FAppInstance;
   TStringList FDynamicProperties;

@@ -13,7 +13,7 @@ namespace {
 
 // Only where both trees still have the same shape.
 void CloneBreakPoints(const TKQAction& from, TKQAction& to) {
-  if (const auto& breakPoint = from.GetBreakPoint()) to.AssignBreakPoint(breakPoint->Clone());
+  if (const auto breakPoint = from.GetBreakPoint()) to.AssignBreakPoint(breakPoint->Clone());
   if (from.GetChildActionCount() != to.GetChildActionCount()) return;
   for (int i = 0; i < from.GetChildActionCount(); ++i)
     CloneBreakPoints(*from.GetChildAction(i), *to.GetChildAction(i));
@@ -156,7 +156,7 @@ void TKQAction::ResetBuildStatus() {
   FRetryCount = 0;
   FActionStatus = TKQActionStatus::bsReady;
   FFiltered = false;
-  if (FBreakPoint) FBreakPoint->Reset();
+  if (const auto breakPoint = GetBreakPoint()) breakPoint->Reset();
   {
     const auto shared = FShared.Lock();
     shared->ErrorCount = 0;

@@ -115,7 +115,7 @@ void CollectForSideFiles(TKQProject& project) {
   TActionBreakPointList breakPoints;
   VisitActions(project, [&](const TKQAction& action) {
     if (action.GetNodeCollapsed()) collapsedNodes.push_back(action.GetObjectID());
-    if (const auto& breakPoint = action.GetBreakPoint()) {
+    if (const auto breakPoint = action.GetBreakPoint()) {
       breakPoint->ActionID = action.GetObjectID();  // a copy has had none, or that of the original
       breakPoints.push_back(breakPoint);
     }

@@ -279,7 +279,7 @@ TTargetRunner::TPauseReason TTargetRunner::GetPauseReason(TKQAction& action, boo
 }
 
 bool TTargetRunner::CheckBreakCondition(TKQAction& action) {
-  const auto& breakPoint = action.GetBreakPoint();
+  const auto breakPoint = action.GetBreakPoint();
   if (!FSettings.EnableBreakPoints || !breakPoint || !breakPoint->Enabled) return false;
   try {
     return breakPoint->Evaluate(
