@@ -112,6 +112,31 @@ TEST_F(TRunTest, ShutsDownAtABreakpoint) {
   Runner.OnCompleted = {};
 }
 
+// Which must not be what the run waits for.
+TEST_F(TRunTest, IsShutDownByAReceiver) {
+  struct TCloser : IMessageTarget {
+    void HandleMessage(const TCoreMessage&) override { Close(); }
+    std::function<void()> Close;
+  };
+  std::atomic<bool> isRunning = false;
+  Add()->OnExecute = [&](TScriptedAction& action) {
+    for (isRunning = true; !action.IsStopSignalled();) std::this_thread::yield();
+    for (int i = 0; i < 200; ++i) action.LogInfo(u"Cleaning up"_s);
+    return false;
+  };
+  const auto closer = std::make_shared<TCloser>();
+  closer->Close = [&] {
+    while (!isRunning) std::this_thread::yield();
+    Runner.Shutdown();
+  };
+  const auto dispatcher = std::make_shared<TUIMessageDispatcher>();
+  dispatcher->SetTarget(closer);
+  dispatcher->SetChannel(Application->GetActionMessageChannel());
+  Runner.Run();
+  WaitForEnd();
+  EXPECT_TRUE(Runner.GetResult()->Interrupted);
+}
+
 TEST_F(TRunTest, CountsThePassesOfABreakpointAnew) {
   const auto loop = Add<TKQForLoop>();
   TVariant last = 4;

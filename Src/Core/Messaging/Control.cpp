@@ -17,7 +17,7 @@ constexpr std::chrono::minutes LongestWait(10);
 struct TFlow {
   std::atomic<qint32> Depth = 0;
   std::mutex Lock;
-  std::condition_variable Changed;
+  std::condition_variable_any Changed;
   quint64 Openings = 0;  // how often the depth has fallen to LowDepth
 };
 
@@ -27,6 +27,7 @@ TFlow& Flow() {
 }
 
 thread_local bool NeverWaits = false;
+thread_local std::stop_token StopOfThread;
 
 void Open(TFlow& flow) {
   ++flow.Openings;
@@ -51,12 +52,15 @@ qint32 TMessagingControl::GetGlobalQueueDepth() { return Flow().Depth; }
 
 void TMessagingControl::PushbackIfNeeded() {
   TFlow& flow = Flow();
-  if (flow.Depth < FullDepth || NeverWaits || TMainThread::IsCurrent()) return;
+  const std::stop_token& stop = StopOfThread;
+  if (flow.Depth < FullDepth || NeverWaits || stop.stop_requested() || TMainThread::IsCurrent()) return;
   std::unique_lock lock(flow.Lock);
   const auto isOpen = [&, seen = flow.Openings] { return flow.Openings != seen; };
-  if (flow.Depth >= FullDepth && !flow.Changed.wait_for(lock, LongestWait, isOpen)) Open(flow);
+  if (flow.Depth < FullDepth) return;
+  if (!flow.Changed.wait_for(lock, stop, LongestWait, isOpen) && !stop.stop_requested()) Open(flow);
 }
 
 void TMessagingControl::NeverWaitOnThisThread() { NeverWaits = true; }
+void TMessagingControl::NeverWaitOnThisThreadAfter(std::stop_token stop) { StopOfThread = std::move(stop); }
 
 }  // namespace Tarvo

@@ -1,6 +1,8 @@
 // Keeps senders from running far ahead of the receivers of the whole process.
 #pragma once
 
+#include <stop_token>
+
 #include <QtGlobal>
 
 namespace Tarvo {
@@ -18,6 +20,8 @@ class TMessagingControl {
 
   // For threads that others wait for, such as those that deliver records.
   static void NeverWaitOnThisThread();
+  // For the threads of a run: a receiver may stop it and wait for its end.
+  static void NeverWaitOnThisThreadAfter(std::stop_token stop);
 };
 
 }  // namespace Tarvo

@@ -1,6 +1,7 @@
 #include "Stepping/ParallelRunner.h"
 
 #include "Actions/Root.h"
+#include "Messaging/Control.h"
 
 namespace Tarvo {
 
@@ -30,6 +31,7 @@ TRunResult TTargetRunnerThread::WaitForResult() {
 }
 
 void TTargetRunnerThread::Execute() {
+  TMessagingControl::NeverWaitOnThisThreadAfter(FSettings.Run->GetCancellationToken());
   TRunResult result{.Success = false, .BuildStopped = true, .Interrupted = true};
   bool hasStarted = false;
   {

@@ -4,6 +4,7 @@
 
 #include "Actions/Base.h"
 #include "Actions/Root.h"
+#include "Messaging/Control.h"
 #include "Utils/MainThread.h"
 
 namespace Tarvo {
@@ -119,7 +120,8 @@ void TProjectRunner::Start(TSteppingMode mode) {
   const auto projectRun = std::make_shared<TProjectRun>(FStepper, mode);
   FRun = std::shared_ptr<TRun>(new TRun{.Task{FApplication, projectRun, std::move(setup)}});
   FStepper->BeginRun(projectRun);
-  FRun->Thread = std::jthread([run = FRun.get(), link = FLink] {
+  FRun->Thread = std::jthread([run = FRun.get(), link = FLink, stop = projectRun->GetCancellationToken()] {
+    TMessagingControl::NeverWaitOnThisThreadAfter(stop);
     try {
       run->Task.Execute();
     } catch (...) {
