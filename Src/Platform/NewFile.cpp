@@ -108,16 +108,16 @@ void SetOwner(int file, const struct stat& like) {
   [[maybe_unused]] const int isGroupSet = fchown(file, sameUser, like.st_gid);
 }
 
-// Where a file has one, the mode shows only what it allows at most. Folders may give one to new files.
-void CopyAccessList(const TPlace& from, int file) {
+// Where a file has one, the mode shows only what it allows at most. Folders may give one to new files. False
+// where it cannot be copied, such as in a container that does not know its users.
+bool CopyAccessList(const TPlace& from, int file) {
   constexpr const char* accessList = "system.posix_acl_access";
   const QByteArray path = "/proc/self/fd/" + QByteArray::number(from.Folder.Get()) + '/' + from.Name;
   QByteArray list(XATTR_SIZE_MAX, Qt::Uninitialized);
   const ssize_t size = lgetxattr(path, accessList, list.data(), size_t(list.size()));
-  if (size > 0)
-    Check(fsetxattr(file, accessList, list.data(), size_t(size), 0) == 0);
-  else
-    fremovexattr(file, accessList);
+  if (size > 0) return fsetxattr(file, accessList, list.data(), size_t(size), 0) == 0;
+  fremovexattr(file, accessList);
+  return true;
 }
 
 void SetRights(int file, const TPlace& place, bool withOwner) {
@@ -125,7 +125,7 @@ void SetRights(int file, const TPlace& place, bool withOwner) {
   mode_t mode = place.Exists ? like.st_mode & 0777 : (like.st_mode & 0666) | S_IRUSR | S_IWUSR;
   if (place.Exists) {
     SetOwner(file, like);
-    CopyAccessList(place, file);
+    if (!CopyAccessList(place, file)) mode &= ~mode_t(S_IRWXG);
   } else if (withOwner) {
     const struct stat folder = StatusOf(place.Folder.Get());
     const bool isOfSystem = like.st_uid == 0 && (like.st_mode & S_IROTH);

@@ -116,6 +116,21 @@ TEST_F(ReplacedFile, KeepsItsAccessList) {
   QByteArray found(list.size(), '\0');
   EXPECT_EQ(getxattr(name, accessList, found.data(), size_t(found.size())), list.size());
   EXPECT_EQ(found, list);
+
+  // In a container that does not know the user, the file gets no list, and its group no rights.
+  const pid_t container = fork();
+  if (container == 0) {
+    if (unshare(CLONE_NEWUSER) != 0) _exit(1);
+    MessageOf([&] { ReplaceFile(FPath, "newer"); });
+    _exit(0);
+  }
+  int refusal = 0;
+  waitpid(container, &refusal, 0);
+  if (refusal != 0) return;
+  EXPECT_EQ(ReadFile(FPath), "newer");
+  struct stat file {};
+  ASSERT_EQ(stat(name, &file), 0);
+  EXPECT_EQ(file.st_mode & 0777, 0600u);
 }
 
 TEST_F(ReplacedFile, NeedsItsFolder) {
