@@ -7,6 +7,7 @@
 #include <QFileInfo>
 #include <QTemporaryDir>
 #include <sys/resource.h>
+#include <sys/stat.h>
 
 #include "Scripting/VBScript/Interpreter.h"
 #include "Support.h"
@@ -203,6 +204,26 @@ TEST_F(Automation, CopyWholeFoldersOrFail) {
   EXPECT_EQ(Run(begin + u"fso.CopyFolder \"d\", \"e\" : Print Err.Number, fso.GetFolder(\"d\").Files.Count\n"
                         "Err.Clear : fso.DeleteFolder \"d\" : Print Err.Number, fso.FolderExists(\"d\")"_s),
             u"53 3 0 False"_s);
+}
+
+// Such as the temporary files of a program that is running.
+TEST_F(Automation, CopyFoldersWhoseFilesAreDeletedMeanwhile) {
+  QDir(Path({})).mkpath(u"d/e"_s);
+  QDir(Path({})).mkdir(u"copy"_s);
+  ReplaceFile(Path(u"d/a"_s), QByteArray(1 << 20, 'x'));  // more than a pipe takes before somebody reads it
+  ReplaceFile(Path(u"d/b"_s), "");
+  ASSERT_EQ(mkfifo(QFile::encodeName(Path(u"copy/a"_s)), 0600), 0);
+  std::thread program([this] {
+    QFile pipe(Path(u"copy/a"_s));
+    pipe.open(QIODevice::ReadOnly | QIODevice::Unbuffered);
+    QFile::remove(Path(u"d/b"_s));
+    ReadBytes(pipe);
+  });
+  EXPECT_EQ(Run(u"Set fso = CreateObject(\"Scripting.FileSystemObject\")\nOn Error Resume Next\n"
+                "fso.CopyFolder \"d\", \"copy\"\n"
+                "Print Err.Number, fso.FileExists(\"copy/b\"), fso.FolderExists(\"copy/e\")"_s),
+            u"0 False True"_s);
+  program.join();
 }
 
 // A limit for the size of files acts as a full disk does. On most machines, /dev/shm is another one.

@@ -116,7 +116,8 @@ void CopyFolder(const QString& from, const QString& to, bool canOverwrite) {
   if ((QFileInfo(TPathUtils::GetParentDir(to)).canonicalFilePath() + u'/').startsWith(inside))
     throw EScriptError(PermissionDenied, to);  // it would never end
   if (!QFileInfo(to).isDir()) CreateFolder(to);
-  for (const QString& name : ListNames(from, false) + ListNames(from, true)) {
+  const auto list = [&] { return ListNames(from, false) + ListNames(from, true); };
+  for (const QString& name : list()) {
     const QFileInfo entry(from + u'/' + name);
     const QString target = to + u'/' + name;
     if (entry.isSymLink()) {
@@ -124,7 +125,7 @@ void CopyFolder(const QString& from, const QString& to, bool canOverwrite) {
       CopyLink(entry.filePath(), target);
     } else if (entry.isDir()) {
       CopyFolder(entry.filePath(), target, canOverwrite);
-    } else if (entry.isFile() || !entry.exists()) {
+    } else if (entry.isFile() || (!entry.exists() && list().contains(name))) {  // not deleted meanwhile
       CopyFile(entry.filePath(), target, canOverwrite);
     }
   }
