@@ -124,6 +124,12 @@ TEST_F(Automation, TextStreams) {
         letter + u"\") : f.Write \"\u00FC\""_s);
     EXPECT_EQ(Read(u"old"_s), changed);
   }
+  // A script can also ask for plain text.
+  for (const QString& open : {u"fso.OpenTextFile(\"old\", 2, True, 0)"_s, u"fso.CreateTextFile(\"old\")"_s}) {
+    ReplaceFile(Path(u"old"_s), QByteArray("\xFF\xFE\x61\0", 4));
+    Run(begin + u"s = fso.OpenTextFile(\"old\").ReadAll : Set f = "_s + open + u" : f.Write s"_s);
+    EXPECT_EQ(Read(u"old"_s), "a");
+  }
 
   const struct {
     QString Text, Error;

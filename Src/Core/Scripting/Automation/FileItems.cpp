@@ -32,7 +32,8 @@ void CheckUsable(const QString& path) {
 std::shared_ptr<TTextStream> OpenForScript(const QString& path, const TVariant& mode, bool canCreate,
                                            const TVariant& format) {
   CheckUsable(path);
-  const bool isUnicode = !format.IsEmptyOrNull() && format.ToInteger() == -1;
+  std::optional<bool> isUnicode;
+  if (!format.IsEmptyOrNull()) isUnicode = format.ToInteger() == -1;
   const int number = mode.IsEmptyOrNull() ? 1 : mode.ToInteger();
   if (!QFileInfo::exists(path) && !canCreate) throw EScriptError(FileNotFound, path);
   switch (number) {
@@ -51,7 +52,8 @@ std::shared_ptr<TTextStream> OpenForScript(const QString& path, const TVariant& 
   }
 }
 
-std::shared_ptr<TTextStream> CreateForScript(const QString& path, bool canOverwrite, bool isUnicode) {
+std::shared_ptr<TTextStream> CreateForScript(const QString& path, bool canOverwrite,
+                                             std::optional<bool> isUnicode) {
   CheckUsable(path);
   const QFileInfo info(path);
   if (info.exists() && !canOverwrite) throw EScriptError(FileAlreadyExists, path);

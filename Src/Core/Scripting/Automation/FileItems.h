@@ -137,6 +137,7 @@ inline bool BooleanOr(const TVariant& value, bool standard) {
 // when the file, its folder or the right to use it is missing.
 std::shared_ptr<TTextStream> OpenForScript(const QString& path, const TVariant& mode, bool canCreate,
                                            const TVariant& format);
-std::shared_ptr<TTextStream> CreateForScript(const QString& path, bool canOverwrite, bool isUnicode);
+std::shared_ptr<TTextStream> CreateForScript(const QString& path, bool canOverwrite,
+                                             std::optional<bool> isUnicode);
 
 }  // namespace Tarvo

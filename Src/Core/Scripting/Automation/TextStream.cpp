@@ -68,6 +68,7 @@ class TFileTarget : public ITextTarget {
 // That of the text which is there already. The begin and the end of a long one tell it.
 TTextForm FormOf(const QString& path) {
   constexpr qint64 piece = 64 * 1024;
+  if (!QFileInfo(path).isReadable()) return {};  // such as a log that others may only write to
   const auto file = OpenForReading(path);
   QByteArray bytes = ReadPiece(*file, piece);
   if (const auto marked = FindByteOrderMark(bytes)) return {*marked, true};
@@ -189,15 +190,16 @@ void TTextStream::Close() {
   if (const auto target = std::exchange(FTarget, nullptr)) target->Close();
 }
 
-std::shared_ptr<TTextStream> OpenTextFile(const QString& path, TTextFileMode mode, bool isUtf16) {
+std::shared_ptr<TTextStream> OpenTextFile(const QString& path, TTextFileMode mode,
+                                          std::optional<bool> isUtf16) {
   if (mode == TTextFileMode::Reading)
     return New<TTextStream>(std::make_unique<TFileSource>(TFileReader::LoadFromFile(path).Text));
   const bool isAppending = mode == TTextFileMode::Appending && QFileInfo(path).size() > 0;
   TTextForm form;
-  if (isUtf16 && !isAppending)
-    form = {TTextEncoding::Utf16LE, true};
-  else if (QFileInfo(path).size() > 0)
-    form = FormOf(path);
+  if (QFileInfo(path).size() > 0) form = FormOf(path);
+  const bool wasUtf16 = form.Encoding == TTextEncoding::Utf16LE || form.Encoding == TTextEncoding::Utf16BE;
+  if (!isAppending && isUtf16.value_or(wasUtf16) != wasUtf16)
+    form = wasUtf16 ? TTextForm() : TTextForm{TTextEncoding::Utf16LE, true};
   QIODevice::OpenMode access = isAppending ? QIODevice::Append : QIODevice::WriteOnly;
   if (!isAppending && form.Encoding == TTextEncoding::Ansi)
     access = QIODevice::ReadWrite | QIODevice::Truncate;

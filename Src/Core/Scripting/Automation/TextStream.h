@@ -64,7 +64,9 @@ class TTextStream : public TSequentialObject {
 
 enum class TTextFileMode { Reading, Writing, Appending };
 
-// The path is the host's. An existing text keeps its encoding, a new one is UTF-8 unless it is to be UTF-16.
-std::shared_ptr<TTextStream> OpenTextFile(const QString& path, TTextFileMode mode, bool isUtf16 = false);
+// The path is the host's. An existing text keeps its encoding, a new one is UTF-8. Only a text that is
+// written anew can change to UTF-16, and from it.
+std::shared_ptr<TTextStream> OpenTextFile(const QString& path, TTextFileMode mode,
+                                          std::optional<bool> isUtf16 = {});
 
 }  // namespace Tarvo
