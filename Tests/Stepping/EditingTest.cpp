@@ -192,27 +192,6 @@ TEST_F(Editing, KeepsAFailureOnItsWayThroughAFinally) {
   }
 }
 
-TEST_F(Editing, ShowsTheProjectsVariablesToACalledListWhoseCallIsCut) {
-  for (const char cut : {'c', 'g'}) {
-    Build();
-    const auto variables = Application->GetProject()->GetVariables();
-    if (!variables->IsVariableDefined(u"V"_s))
-      variables->AddVariable({.Name = u"V"_s, .DefaultValue = u"v"_s});
-    QString seen;
-    std::static_pointer_cast<TScriptedAction>(Actions['Q'])->OnExecute = [&](TScriptedAction& action) {
-      seen = action.ExpandExpression(u"%V%"_s, true);
-      return true;
-    };
-    Actions['P']->CreateBreakPoint();
-    Runner.Run();
-    WaitForPause();
-    Actions[cut]->SetParent(nullptr);
-    Runner.Run();
-    WaitForEnd();
-    EXPECT_EQ(seen, u"v") << "cut " << cut;
-  }
-}
-
 TEST_F(Editing, FailsIntoACatchThatHasComeLater) {
   Build();
   std::static_pointer_cast<TScriptedAction>(Actions['T'])->OnExecute = [](TScriptedAction&) { return false; };

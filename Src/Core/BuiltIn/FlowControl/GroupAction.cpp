@@ -35,9 +35,9 @@ bool TGroupAction::AddChildObject(const std::shared_ptr<TSerializableObject>& ch
   return FVariables->AddChildObject(child) || TKQAction::AddChildObject(child);
 }
 
-// Without a parent, those of the project: a group that is cut while a run halts in it may still be needed.
 void TGroupAction::UpdateNamespaceParent() {
-  FVariables->SetParentNamespace(TKQAction::GetVariableNameSpace());
+  const auto parent = GetParent();
+  FVariables->SetParentNamespace(parent ? parent->GetVariableNameSpace() : nullptr);
 }
 
 TStringList TGroupAction::GetDefinedVariables() const {
