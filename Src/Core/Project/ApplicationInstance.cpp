@@ -1,7 +1,7 @@
 #include "Project/ApplicationInstance.h"
 
 #include <algorithm>
-#include <unordered_set>
+#include <unordered_map>
 
 #include <QCoreApplication>
 #include <QFileInfo>
@@ -44,12 +44,12 @@ void CheckDefinition(const TKQAction& action, const TKQAPDefnNotFoundProc& proc)
 // What is remembered of an action, such as its last run, counts for every copy that people make by hand.
 void CheckIdentifiers(const TKQProject& project) {
   const TTargetCollection& lists = project.GetActionLists();
-  std::unordered_set<QString> known;
+  std::unordered_map<QString, int> counts;
   TStringList repeated;
   for (const auto& list : lists.ToList()) {
     if (lists.GetListByTargetID(list->GetTargetID()) != list) repeated.EnsureInList(list->GetTargetID());
     list->VisitActions([&](const TKQAction& action) {
-      if (!known.insert(action.GetObjectID()).second) repeated.EnsureInList(action.GetObjectID());
+      if (++counts[action.GetObjectID()] == 2) repeated.push_back(action.GetObjectID());
     });
   }
   if (repeated.empty()) return;
