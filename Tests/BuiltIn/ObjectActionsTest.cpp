@@ -89,15 +89,17 @@ TEST(Lists, ShowNoPasswords) {
   const auto log = RunActions(
       {{.Name = u"P"_s, .Type = TVariableType::btPassword, .DefaultValue = u"geheim"_s},
        {.Name = u"KEY"_s, .Type = TVariableType::btPassword, .DefaultValue = u"geheimer\nam geheimsten"_s},
+       {.Name = u"PIN"_s, .Type = TVariableType::btPassword, .DefaultValue = u"7#7"_s},
        {.Name = u"OUT"_s}},
       Define(u"ltQueue"_s) +
           OnList(u"push"_s, {u"item = \"beside it\" +\n\"%KEY%\""_s, u"addmultipleitems = true"_s}) +
           OnList(u"pop"_s, {}) + OnList(u"push"_s, {u"item = \"%P%\""_s}) +
-          OnList(u"push"_s, {u"item = open"_s}) + OnList(u"logitems"_s, {}) +
-          OnList(u"pop"_s, {u"savetovariable = OUT"_s}) + Show(u"%OUT%"_s));
+          OnList(u"push"_s, {u"item = \"short\" +\n\"%PIN%\""_s}) + OnList(u"push"_s, {u"item = open"_s}) +
+          OnList(u"logitems"_s, {}) + OnList(u"pop"_s, {u"savetovariable = OUT"_s}) + Show(u"%OUT%"_s));
   EXPECT_THAT(log,
               IsSupersetOf({u"  Information: Item popped: beside it"_s, u"  Information: Pushed: open"_s}));
-  for (const QString& line : log) EXPECT_FALSE(line.contains(u"geheim")) << line.toStdString();
+  for (const QString& line : log)
+    EXPECT_FALSE(line.contains(u"geheim") || line.contains(u"7#7")) << line.toStdString();
 }
 
 TEST(Lists, SayWhatIsWrong) {

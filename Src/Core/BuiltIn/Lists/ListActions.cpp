@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Utils/Objects/ClassTable.h"
+#include "Utils/Secrets.h"
 
 namespace Tarvo {
 
@@ -75,10 +76,11 @@ QString TListBaseAction::ReadItem(const QString& propertyName, bool expands, TMa
   item = given.Expand([&](const QString& piece) { return ExpandMarkedOrFail(propertyName, piece); });
   const QString shown = given.Expand(expandSafely).GetText();
   if (shown == item.GetText()) return shown;
-  // Its lines can go different ways, and those without a password may be shown.
+  // Its lines can go different ways, and those without a password may be shown, unless it is too short to be
+  // found by itself.
   const TStringList shownLines = TStringList::FromText(shown);
   for (const QString& line : TStringList::FromText(item.GetText()))
-    if (!shownLines.Contains(line)) AddSecret(line);
+    if (!shownLines.Contains(line)) AddSecret(line.size() < TSecrets::ShortestLength ? item.GetText() : line);
   return shown;
 }
 
