@@ -55,8 +55,8 @@ void CheckIdentifiers(const TKQProject& project) {
   if (repeated.empty()) return;
   ReportOmission(
       {TOmission::TKind::Value, u"ID"_s,
-       u"Several actions or action lists have the same identifier, and are taken for each other: "_s +
-           repeated.Join(u", ")});
+       u"Several actions or action lists have the same identifier, and are taken for each other: \""_s +
+           repeated.Join(u"\", \"") + u'"'});
 }
 
 std::shared_ptr<TKQProject> ReadProject(const QString& fileName, const TKQAPDefnNotFoundProc& proc,

@@ -51,7 +51,6 @@ class TFileTarget : public ITextTarget {
     }
     WriteBytes(FFile, bytes);
   }
-  void Close() override {}
 
  private:
   void ChangeToUtf8() {  // which is never shorter

@@ -20,7 +20,7 @@ class ITextTarget {
  public:
   virtual ~ITextTarget() = default;
   virtual void Write(QStringView text) = 0;
-  virtual void Close() = 0;
+  virtual void Close() {}  // for those that wait to hear of the end
 };
 
 // What FileSystemObject opens, and what programs read and write. Lines are written with LF at their end;
