@@ -82,6 +82,8 @@ TEST_F(PathEditor, TakesWhatWasTypedLast) {
   EXPECT_EQ(Editor->GetPath(), u"a;b"_s);
   Open(u"a"_s);
   Select(0);
+  Type(u"b"_s);
+  Press(u"Replace"_s);
   Press(u"Delete"_s);  // which leaves its text in the field
   Editor->accept();
   EXPECT_EQ(Editor->GetPath(), u""_s);

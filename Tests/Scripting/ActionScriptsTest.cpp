@@ -390,6 +390,7 @@ TEST_F(ActionScripts, HaltForADebugger) {
     Runner.Setup({.EnableScriptDebugger = true});
     EXPECT_EQ(RunWith(language, text), "Information: It has run.\n");
     EXPECT_THAT(debugger->Halts, testing::ElementsAre(u"4 2"_s, u"5 3"_s));
+    Runner.Setup({});
     RunWith(language, text);  // without it
     EXPECT_EQ(debugger->Halts.size(), 2u);
   }

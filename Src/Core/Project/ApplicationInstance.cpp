@@ -102,11 +102,7 @@ void ApplySideFiles(TKQProject& project) {
     qsizetype index = 0;
     action.SetNodeCollapsed(collapsedNodes.Find(action.GetObjectID(), index));
     action.AssignBreakPoint(FindBreakPoint(project.GetDebuggingInfo().GetBreakpoints(), action));
-    try {
-      action.LoadDynamicProperties();
-    } catch (const EException& error) {
-      ReportOmission({TOmission::TKind::Value, action.GetActionName(), error.GetMessage()});
-    }
+    action.LoadDynamicProperties();
   });
 }
 
@@ -226,6 +222,7 @@ bool TKQApplication::SaveProject(const QString& name, bool attachToNewProject) {
     }
     FFileName = fileName;
     FProjectIsReadOnly = false;
+    FOmissions.clear();
     FProject->SetFileName(fileName);
     FProject->SetModified(false);
     SetProjectApplicationVars();
