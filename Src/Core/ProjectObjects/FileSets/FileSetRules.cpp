@@ -64,11 +64,6 @@ TFileMask TFileMask::ToExclude(const QString& mask) {
   return result;
 }
 
-QString GetNameError(const QString& name) {
-  return name.contains(u'\\') ? u'"' + name + u"\" has a backslash in its name, and is left out"_s
-                              : QString();
-}
-
 bool IsFolderListed(const TFileSetPatternItem& item, QStringView folder, bool isRecursive) {
   if (item.Fragment.isEmpty()) return true;
   const qsizetype found = FastPosNoCase(folder, item.Fragment);

@@ -39,9 +39,6 @@ class TFileMask {
   std::optional<TRegularExpression> FPattern;  // none: every name
 };
 
-// Why a file is left out whose name, in a path, would lead to another place. Empty for all others.
-QString GetNameError(const QString& name);
-
 // Whether a pattern that includes files takes those of a folder.
 bool IsFolderListed(const TFileSetPatternItem& item, QStringView folder, bool isRecursive);
 
