@@ -6,6 +6,7 @@
 #include "Utils/Files/Files.h"
 #include "Utils/Host.h"
 #include "Utils/Objects/ClassTable.h"
+#include "Utils/ReplaceFile.h"
 #include "Utils/Streams.h"
 
 namespace Tarvo {
@@ -38,6 +39,7 @@ class TFileTarget : public ITextTarget {
  public:
   TFileTarget(const QString& path, QIODevice::OpenMode mode, TTextForm form)
       : FFile(path), FEncoding(form.Encoding) {
+    CheckPlaceForFile(path);
     if (!FFile.open(mode | QIODevice::Unbuffered))
       throw EException(Format(u"Cannot write file \"%s\". %s", path, FFile.errorString()));
     if (FFile.size() == 0 && form.HasBOM) WriteBytes(FFile, GetByteOrderMark(FEncoding));
