@@ -284,6 +284,9 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
   // Raises when there is no such variable, or when it is a macro, which has no value that could be set.
   void CheckVariable(const QString& name) const;
   bool CanStoreIn(const QString& variableName);  // a result. If not, a warning says why
+
+  // An action expands its properties by ExpandOrFail, and makes a path for the system of it by ToHostPath
+  // (Utils/Path.h). The other ways are for what takes a text only for a value or a message, and for scripts.
   QString ExpandExpression(const QString& value, bool raiseExceptions) const;
   TMarkedText ExpandMarked(const QString& value, bool raiseExceptions) const;  // for a variable
   QString SafeExpandExpression(const QString& value,

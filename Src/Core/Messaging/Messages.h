@@ -2,6 +2,10 @@
 //
 // An action or action list can run many times in one run. The operations ...InstanceID name one of these
 // runs: the identifier followed by the decimal number of the run.
+//
+// Passwords are masked in MessageText, ActionDescription, ActionLogTitle, LogTitle, MessageGroupName,
+// GroupName, Category, Name and StringValue. A text under another name would show them: it needs a line in
+// TTargetRunner::Post (Stepping/RunnerRecords.cpp).
 #pragma once
 
 #include "Actions/Types.h"

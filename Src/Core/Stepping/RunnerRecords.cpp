@@ -21,7 +21,8 @@ int ParentInstanceOf(const TKQAction& action) {
 
 }  // namespace
 
-// All records leave here, and no text of them with a secret.
+// What actions say leaves here, and no text of it with a secret. DependencyRunner.cpp and ProjectTask.cpp
+// post what belongs to no action.
 template <class T>
 void TTargetRunner::Post(T&& record, const TKQAction* action) {
   if (!FChannel->GetEnabled()) return;

@@ -8,7 +8,6 @@
 
 namespace Tarvo {
 
-inline constexpr std::array<QStringView, 3> cCurrentProjectFileExtensionSet = {u".orp5", u".orx5", u".orz5"};
 inline constexpr std::array<QStringView, 8> cOldProjectFileExtensionsSet = {
     u".orp4", u".orz4", u".orp3", u".orz3", u".orp2", u".orz2", u".orz", u".orp"};
 inline constexpr std::array<QStringView, 3> cOtherProjectFileExtensionsSet = {u".orpInf", u".or5lck",
