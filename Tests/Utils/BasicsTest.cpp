@@ -117,6 +117,20 @@ TEST(Variant, ConvertsOrRaises) {
   EXPECT_THROW(TValueUtils::ValueToString(TVariantArray{}), EException);
 }
 
+TEST(Variant, KnowsHowANumberHasBeenWritten) {
+  using enum TVariant::TKind;
+  const TVariant version = TVariant::Number(Double, u"1.10"_s);
+  EXPECT_EQ(version.GetKind(), Double);
+  EXPECT_EQ(version, TVariant(1.1));
+  EXPECT_EQ(TVariant(1.1), version);
+  EXPECT_FALSE(version == TVariant(u"1.10"_s));
+  EXPECT_EQ(version.ToDouble(), 1.1);
+  EXPECT_EQ(version.ToDateTime(), TDateTime{1.1});
+  EXPECT_EQ(version.ToText(), u"1.10"_s);
+  EXPECT_EQ(version.AsData(), version);
+  EXPECT_EQ(TVariant::Number(Double, u"20261225234500123"_s).ToInt64(), 20261225234500123);
+}
+
 TEST(Enums, KnowTheirNames) {
   EXPECT_EQ(EnumInfo<TVariableType>().GetName(), u"TVariableType"_s);
   EXPECT_EQ(EnumInfo<TVariableType>().GetValueNames().size(), 7u);
