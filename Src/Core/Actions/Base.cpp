@@ -112,7 +112,10 @@ void TKQAction::Describe(TClass<TKQAction, TSerializableObject>& c) {
   c.Event("OnRetry", {{"CurrentRetry"}, ByReference("AllowRetry", "Boolean")});
 
   // For scripts only.
-  c.Method("SendLogMessage", &TKQAction::SendMessage).Parameters({"Text", "StatusTag"}).Optional(1);
+  c.Method("SendLogMessage", &TKQAction::SendMessage)
+      .Parameters({"Text", "StatusTag"})
+      .Optional(1)
+      .ElseNothing();
   c.Method("LogInfo", &TKQAction::LogInfo).Parameters({"Text"});
   c.Method("LogSuccess", &TKQAction::LogSuccess).Parameters({"Text"});
   c.Method("LogWarning", &TKQAction::LogWarning).Parameters({"Text"});
@@ -132,7 +135,8 @@ void TKQAction::Describe(TClass<TKQAction, TSerializableObject>& c) {
 
   c.Method("ExpandExpression", &TKQAction::ExpandExpressionFromScript)
       .Parameters({"Text", "RaiseExceptions"})
-      .Optional(1);
+      .Optional(1)
+      .ElseNothing();
   c.Method("SafeExpandExpression", &TKQAction::SafeExpandExpression).Parameters({"Text", "RaiseExceptions"});
   c.Method("ExpandExpressionDefaults", &TKQAction::ExpandExpressionDefaults)
       .Parameters({"Text", "RaiseExceptions"});

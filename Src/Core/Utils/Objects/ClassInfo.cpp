@@ -24,10 +24,11 @@ void TPropertyInfo::TakeTexts(const TPropertyInfo& inherited) {
 }
 
 TVariant TMethodInfo::Call(TObject& object, std::span<TVariant> arguments) const {
-  if (arguments.size() > FParameters.size() || arguments.size() + FOptional < FParameters.size())
-    throw EException(
-        Format(u"%s expects %d parameters but got %d", FScriptName, FParameters.size(), arguments.size()));
-  return DoCall(object, arguments);
+  if (arguments.size() <= FParameters.size() && arguments.size() + FOptional >= FParameters.size())
+    return DoCall(object, arguments);
+  if (FElseNothing) return QString();
+  throw EException(
+      Format(u"%s expects %d parameters but got %d", FScriptName, FParameters.size(), arguments.size()));
 }
 
 TMethodSetup& TMethodSetup::Parameters(std::initializer_list<const char*> names) {
@@ -39,6 +40,11 @@ TMethodSetup& TMethodSetup::Parameters(std::initializer_list<const char*> names)
 
 TMethodSetup& TMethodSetup::Optional(int count) {
   FMethod.FOptional = count;
+  return *this;
+}
+
+TMethodSetup& TMethodSetup::ElseNothing() {
+  FMethod.FElseNothing = true;
   return *this;
 }
 

@@ -119,6 +119,7 @@ class TMethodInfo {
   QString FName, FScriptName;
   std::vector<TParameterInfo> FParameters;
   int FOptional = 0;
+  bool FElseNothing = false;
 };
 
 // One event that can have a script, with its parameters behind "Action".

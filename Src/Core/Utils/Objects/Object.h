@@ -117,6 +117,7 @@ class TMethodSetup {
 
   TMethodSetup& Parameters(std::initializer_list<const char*> names);
   TMethodSetup& Optional(int count);  // so many of the last parameters may be left out
+  TMethodSetup& ElseNothing();  // with any other number, the call does nothing and answers an empty text
   TMethodSetup& Alias(const char* name);
 
  private:
