@@ -1,5 +1,6 @@
 #include "Options/OptionsObject.h"
 
+#include "Options/OptionsFile.h"
 #include "Serialization/ObjectWriter.h"
 #include "Utils/Ciphers/Crypto.h"
 #include "Utils/Objects/ClassInfo.h"
@@ -77,6 +78,11 @@ void WriteValue(TKQOptionsStore& store, const TPropertyInfo& option, const TObje
 std::atomic<TCryptoAlgorithm> TKQOptionsObject::FDefaultCryptoAlgorithm = TCryptoAlgorithm::Blowfish;
 
 QString TKQOptionsObject::GetOptionsName() const { return GetClass().GetTitle(); }
+
+QString TKQOptionsObject::Locate(const QString& option) const {
+  return Format(u"%s in the section [%s] of %s", option, GetOptionKey(),
+                TOptionsFile::Get(GetOptionType()).GetFileName());
+}
 
 void TKQOptionsObject::LoadOptions(TKQOptionsStore& store) {
   std::shared_ptr<TObject> initial;

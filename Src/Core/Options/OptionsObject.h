@@ -30,6 +30,8 @@ class TKQOptionsObject : public TObject {
   // Read where that one is missing, and then removed.
   virtual QString GetOldVersionOptionKey() const { return {}; }
   virtual QString GetSearchKeyWords() const { return {}; }
+  // For messages: where people find the option in the file.
+  QString Locate(const QString& option) const;
 
   // The store is open at the section, which is empty when options are saved. Overrides add what the class
   // table cannot say.
