@@ -92,7 +92,7 @@ TEST(ProjectObjects, CanBeReadWhileOthersChangeThem) {
   const auto version = project->Add<TKQWin32VersionInfoPropertySet>(u"V"_s);
   const auto files = project->Add<TKQFileSetObject>(u"FS"_s);
   files->SetBaseDirectory(SourceFolder());
-  files->GetPatternList().AddFileSetPattern()->SetItem(u"*.md"_s);
+  files->GetPatternList().AddFileSetPattern()->SetItem(u"README.*"_s);
   TTestAction action(*project->Variables);
   files->RefreshFileSet(action);
   const QString expected = u"1 "_s + SourceFolder() + u"/README.md"_s;
