@@ -3,11 +3,13 @@
 
 #include <QDir>
 #include <QFile>
+#include <QScopeGuard>
 #include <QTemporaryDir>
 #include <fcntl.h>
 #include <sys/stat.h>
 
 #include "Messaging/Messages.h"
+#include "Options/Logging.h"
 #include "Project/ApplicationInstance.h"
 #include "Project/Info.h"
 #include "Support.h"
@@ -51,6 +53,18 @@ TEST_F(InstanceLog, StandsBesideTheProject) {
 
   TKQLogArchive archive;
   archive.Open(Path(u"Q.log5"_s), true);
+  EXPECT_EQ(archive.GetLogCount(), 2);
+}
+
+TEST_F(InstanceLog, KeepsAsManyRunsAsTheOptionsSay) {
+  const int usual = LogOptions()->GetLogHistoryCount();
+  const auto end = qScopeGuard([usual] { LogOptions()->SetLogHistoryCount(usual); });
+  LogOptions()->SetLogHistoryCount(2);
+  Instance->LoadProject(Path(u"My-P.orp5"_s));
+  for (int i = 0; i < 3; ++i) Run(*Instance, u"run"_s);
+  Instance->CloseProject();
+  TKQLogArchive archive;
+  archive.Open(Path(u"My-P.log5"_s), true);
   EXPECT_EQ(archive.GetLogCount(), 2);
 }
 

@@ -4,6 +4,7 @@
 #include <QFileInfo>
 
 #include "Logging/Utils.h"
+#include "Options/Logging.h"
 #include "Platform/Locations.h"
 #include "Utils/Files/Files.h"
 #include "Utils/Files/IniFile.h"
@@ -82,7 +83,9 @@ QString LogFileName(const TInstanceLog::TProjectFile& project, TProjectLogMode m
 }  // namespace
 
 TInstanceLog::TInstanceLog(const std::shared_ptr<IMessageChannel>& channel)
-    : FReceiver(std::make_shared<TKQLogReceiver>(std::make_shared<TKQLogArchive>(), channel)) {}
+    : FReceiver(std::make_shared<TKQLogReceiver>(std::make_shared<TKQLogArchive>(), channel)) {
+  GetArchive().SetMaxEntries(LogOptions()->GetLogHistoryCount());
+}
 
 TInstanceLog::~TInstanceLog() {
   GetArchive().Close();  // also in the midst of a run
