@@ -18,9 +18,11 @@
 namespace Tarvo {
 namespace {
 
+using testing::AllOf;
 using testing::Contains;
 using testing::ElementsAre;
 using testing::IsSupersetOf;
+using testing::UnorderedElementsAre;
 
 class TPlugIn : public testing::Environment {
  public:
@@ -133,13 +135,43 @@ TEST_F(CreateISO, HasOtherFileSystemsBesideUDF) {
                        u" : The file is larger than 4 GB, so it is whole only for systems that read UDF."_s));
 }
 
-TEST_F(CreateISO, TellsNamesApartThatBeginAlike) {
-  const QString cut(103, u'n'), letters(52, u'ж');  // as many as Joliet has, and as the program compares
-  for (const QString& file : {cut + u"1"_s, cut + u"2"_s, letters + u"1/a"_s, letters + u"2/a"_s})
-    Write(u"src/"_s + file, "x");
-  EXPECT_THAT(Create({Folder(u"src"_s, u"*"_s)}, {u"udffs = true"_s}), Contains(u"The run has succeeded."_s));
-  EXPECT_THAT(GetFiles(),
-              ElementsAre(u"(2) "_s + cut.left(99), u"(2) "_s + letters + u"2/a"_s, cut, letters + u"1/a"_s));
+// Joliet cuts names, and the program that makes UDF compares their first bytes only.
+TEST_F(CreateISO, KeepsTheEndsOfLongNames) {
+  const QString letters(52, u'ж'), scan = QString(120, u'n') + u" 2025.pdf"_s;
+  Write(u"src/"_s + scan, "x");
+  Write(u"src/"_s + QString(scan).replace(u'5', u'6'), "x");
+  for (const QString& folder : {letters + u"1"_s, letters + u"2"_s}) Write(u"src/"_s + folder + u"/a"_s, "x");
+  const struct {
+    QString UDF;
+    int Begin, End;
+    QString Second;
+  } cases[] = {{u"udffs = false"_s, 31, 23, {}}, {u"udffs = true"_s, 51, 42, u"(2) "_s}};
+  for (const auto& [udf, begin, end, second] : cases) {
+    const QString cut = QString(begin, u'n') + u'~' + QString(end, u'n');
+    EXPECT_THAT(
+        Create({Folder(u"src"_s, u"*"_s)}, {udf}),
+        AllOf(Contains(u"  Warning: /"_s + scan +
+                       u" : The name is too long for Joliet. In the image, it is "_s + cut + u" 2025.pdf"_s),
+              Contains(u"The run has succeeded."_s)));
+    EXPECT_THAT(GetFiles(), UnorderedElementsAre(cut + u" 2025.pdf"_s, cut + u" 2026.pdf"_s,
+                                                 letters + u"1/a"_s, second + letters + u"2/a"_s));
+  }
+}
+
+TEST_F(CreateISO, SaysWhichLinksItLeavesOut) {
+  Write(u"src/a.txt"_s, "x");
+  Write(u"other/b.txt"_s, "x");
+  QFile::link(File(u"src/a.txt"_s), File(u"src/c.txt"_s));
+  QFile::link(File(u"none"_s), File(u"src/broken.txt"_s));
+  QFile::link(File(u"none"_s), File(u"src/broken.doc"_s));  // nobody wants it
+  QFile::link(File(u"other"_s), File(u"src/other"_s));
+  const auto log = Create({Folder(u"src"_s, u"*.txt"_s)});
+  const QString start = u"  Warning: "_s + File(u"src/"_s);
+  EXPECT_THAT(log, IsSupersetOf({start + u"broken.txt is left out: it is a link that leads to no file"_s,
+                                 start + u"other is left out: it is a link to a folder"_s,
+                                 u"The run has succeeded."_s}));
+  EXPECT_EQ(std::ranges::count_if(log, [](const QString& line) { return line.contains(u"is left out"); }), 2);
+  EXPECT_THAT(GetFiles(), ElementsAre(u"a.txt"_s, u"c.txt"_s));
 }
 
 TEST_F(CreateISO, LeavesTheEarlierFileWhenItFails) {

@@ -124,8 +124,9 @@ class TISOImage : public QIODevice {
     FImage.reset(image);
     if (content.ReadBlock) Import(content);
     FFolders.emplace(QString(), iso_image_get_root(image));
-    for (const QString& folder : content.Folders) AddFolder(folder);
-    for (const auto& [path, file] : content.Files) AddFile(path, file);
+    const auto paths = content.GetFinalPaths();
+    for (const QString& folder : content.Folders) AddFolder(paths.at(folder));
+    for (const auto& [path, file] : content.Files) AddFile(paths.at(path), file);
     if (!content.BootImage.isEmpty()) SetBootImage(content);
     Begin(content);
     open(ReadOnly | Unbuffered);

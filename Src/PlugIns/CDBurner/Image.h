@@ -38,6 +38,8 @@ struct TImageContent {
   std::set<QString> Folders;  // all but the root
 
   QString FindFreeName(const QString& name) const;  // a path in the root, with a name that no folder has
+  // Where the files and folders stand in the image. With Joliet, long names are cut.
+  std::map<QString, QString> GetFinalPaths() const;
 };
 
 // Makes an image while it is read, which can be done once. Its size is known before. Where a file cannot be

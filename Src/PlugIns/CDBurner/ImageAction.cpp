@@ -98,6 +98,11 @@ void TImageAction::AddFiles(const TSources& sources, TImageContent& content) {
 
 // A disc with UDF has the other file systems, too, and there a file is smaller than 4 GB.
 void TImageAction::WarnOfCutFiles(const TImageContent& content) {
+  for (const auto& [path, inImage] : content.GetFinalPaths()) {
+    const QString name = inImage.mid(inImage.lastIndexOf(u'/'));
+    if (!path.endsWith(name))
+      LogWarning(path + u" : The name is too long for Joliet. In the image, it is "_s + name.sliced(1));
+  }
   if (!content.HasUDF) return;
   for (const auto& [path, file] : content.Files)
     if (file.Size >= 4096 * Megabyte)

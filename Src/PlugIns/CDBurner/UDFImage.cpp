@@ -69,25 +69,6 @@ class TPathList {
   QByteArray FLines;
 };
 
-// With Joliet, the program tells names apart by their first bytes only, and makes no image where it cannot.
-// The second of such names gets a number in front, since the end of a long name is cut.
-class TJolietPaths {
- public:
-  QString Add(const QString& path) {  // folders before what is in them
-    constexpr qsizetype comparedBytes = 103;
-    const qsizetype separator = path.lastIndexOf(u'/');
-    const QString folder = FPaths[path.left(separator)] + u'/', name = path.sliced(separator + 1);
-    QString unique = name;
-    while (const int count = FCounts[folder.toUtf8() + unique.toUtf8().left(comparedBytes)]++)
-      unique = Format(u"(%d) %s", count + 1, name);
-    return FPaths[path] = folder + unique;
-  }
-
- private:
-  std::map<QString, QString> FPaths;  // as they are in the image
-  std::map<QByteArray, int> FCounts;
-};
-
 class TUDFImage : public QIODevice {
  public:
   explicit TUDFImage(const TImageContent& content) : FFiles(content.Files) {
@@ -106,10 +87,9 @@ class TUDFImage : public QIODevice {
                                       content.VolumeName.left(32)};
     if (content.HasJoliet) arguments.insert(arguments.end(), {u"-J"_s, u"-joliet-long"_s});
     TPathList files;
-    TJolietPaths paths;
-    const auto find = [&](const QString& path) { return content.HasJoliet ? paths.Add(path) : path; };
-    for (const QString& folder : content.Folders) files.Add(find(folder) + u'/', FEmptyFolder.path());
-    for (const auto& [path, file] : content.Files) files.Add(find(path), file.Source);
+    const auto paths = content.GetFinalPaths();
+    for (const QString& folder : content.Folders) files.Add(paths.at(folder) + u'/', FEmptyFolder.path());
+    for (const auto& [path, file] : content.Files) files.Add(paths.at(path), file.Source);
     if (!content.BootImage.isEmpty()) {
       const QString boot = content.FindFreeName(u"boot.img"_s), catalog = content.FindFreeName(u"boot.cat"_s);
       files.Add(boot, content.BootImage);
