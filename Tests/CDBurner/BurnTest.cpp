@@ -10,6 +10,7 @@
 #include "RunActions.h"
 #include "Stepping/TestRun.h"
 #include "Support.h"
+#include "Utils/Constants.h"
 #include "Utils/Objects/ClassInfo.h"
 #include "Utils/Objects/IoC.h"
 #include "Utils/ReplaceFile.h"
@@ -280,12 +281,17 @@ TEST_F(Burner, FailsWhereAFileBreaksOff) {
 
 TEST_F(Burner, IsFoundByItsDeviceAndProduct) {
   const QString eject = u"action1 = cdatEject"_s;
+  const QString aliases =
+      u"BurnerAlias0 and Burner0 in the section [CDBurning] of "_s + GetProductIniFileName();
   EXPECT_THAT(
       Run(u"action.burner.checkready"_s, {eject}, u"Gone"_s),
       Contains(u"  Error: Unabled to match Burner Alias : [Gone] to a burner on this machine! Check your "
-               u"configured burner aliases in the options."_s));
-  EXPECT_THAT(Run(u"action.burner.checkready"_s, {eject}, u"None"_s),
-              Contains(u"  Error: Error : invalid Burner Alias format - please redefine your alias"_s));
+               u"configured burner aliases in the options. They are "_s +
+               aliases));
+  EXPECT_THAT(
+      Run(u"action.burner.checkready"_s, {eject}, u"None"_s),
+      Contains(u"  Error: Error : invalid Burner Alias format - please redefine your alias \"None\", by "_s +
+               aliases));
   EXPECT_THAT(Tray.Moves, ElementsAre());
 }
 

@@ -63,20 +63,20 @@ TEST_F(MSBuild, PassesValuesWhole) {
   StandIn(u"MSBuild.exe"_s, "echo '    2 Warning(s)'; echo '    1 Error(s)'");
   Write(u"a.proj"_s, "<Project/>");
   const QString place = u"MSBuild17Path"_s;  // which the project says
-  const auto log =
-      Run({u"msbuildversion = v17"_s, u"structuredlogging = false"_s,
-           u"properties = \"OutDir\\=/t/out/\" +\n\"L\\=a;b\""_s, u"targets = \"Clean;Build\""_s},
-          {{.Name = place, .DefaultValue = File(u"4.5"_s), .MakeEnv = true}});
+  const auto log = Run({u"msbuildversion = v17"_s, u"structuredlogging = false"_s,
+                        u"properties = \"OutDir\\=/t/out/\" +\n\"L\\=a;b\""_s, u"targets = \"Clean;%T%\""_s},
+                       {{.Name = place, .DefaultValue = File(u"4.5"_s), .MakeEnv = true},
+                        {.Name = u"T"_s, .DefaultValue = u"Build\" \"all"_s}});
   Platform::Environment().Remove(place);
   EXPECT_THAT(
       log, AllOf(Contains(u"  Metric: Compiler Warnings 2"_s), Contains(u"  Metric: Compiler Errors 1"_s)));
   const QString parameters =
-      u"Parameters: /v:normal /nr:false /p:OutDir=\"/t/out/\" /p:L=\"a;b\" /nologo /target:\"Clean\";\"Build\" /m \""_s +
+      u"Parameters: /v:normal /nr:false /p:OutDir=\"/t/out/\" /p:L=\"a;b\" /nologo /target:\"Clean\";\"Build all\" /m \""_s +
       File(u"a.proj"_s) + u'"';
   EXPECT_TRUE(std::ranges::any_of(log, [&](const QString& line) { return line.endsWith(parameters); }));
   EXPECT_THAT(GetArguments(u"MSBuild.exe"_s),
               ElementsAre(u"/v:normal"_s, u"/nr:false"_s, u"/p:OutDir=/t/out/"_s, u"/p:L=\"a;b\""_s,
-                          u"/nologo"_s, u"/target:Clean;Build"_s, u"/m"_s, File(u"a.proj"_s)));
+                          u"/nologo"_s, u"/target:Clean;Build all"_s, u"/m"_s, File(u"a.proj"_s)));
   EXPECT_EQ(QuoteMSBuildArg(u"'C:\\a \"b\"\\'"_s), u"\"C:\\a \\\"b\\\"\\\\\""_s);
 }
 

@@ -19,11 +19,15 @@ struct TBurner {
   QString Device, Product;
 };
 
-TBurner SplitBurner(const QString& text) {
+QString LocateAliases() { return New<TKQCDOptions>()->Locate(u"BurnerAlias0 and Burner0"_s); }
+
+TBurner SplitBurner(const QString& alias, const QString& text) {
   static const TRegularExpression pattern(uR"(^([A-Za-z]:\\|(?:stdio:)?/\S+)\s(.*))"_s);
   const TMatch match = pattern.Match(text);
   if (!match.GetSuccess())
-    throw EFailAction(u"Error : invalid Burner Alias format - please redefine your alias"_s);
+    throw EFailAction(
+        Format(u"Error : invalid Burner Alias format - please redefine your alias \"%s\", by %s", alias,
+               LocateAliases()));
   TBurner burner = {match.GetGroup(1).GetValue(), match.GetGroup(2).GetValue().trimmed()};
   if (!burner.Device.startsWith(FileMark)) return burner;
   // A file may have blanks in its name, as products do. Then the one that exists counts.
@@ -68,7 +72,7 @@ bool TKQCDBurnerBaseAction::Execute() {
 
 std::shared_ptr<IRecorder> TKQCDBurnerBaseAction::FindRecorder() {
   const QString burner = AliasToBurner(FCDBurner);
-  const auto [device, product] = SplitBurner(burner);
+  const auto [device, product] = SplitBurner(FCDBurner, burner);
   std::vector<std::shared_ptr<IRecorder>> recorders;
   if (device.startsWith(FileMark)) {
     recorders = {NewFileRecorder(device, product)};
@@ -87,8 +91,8 @@ std::shared_ptr<IRecorder> TKQCDBurnerBaseAction::FindRecorder() {
   }
   throw EFailAction(Format(
       u"Unabled to match Burner Alias : [%s] to a burner on this machine! Check your configured burner "
-      u"aliases in the options.",
-      FCDBurner));
+      u"aliases in the options. They are %s",
+      FCDBurner, LocateAliases()));
 }
 
 TDisc TKQCDBurnerBaseAction::CheckMedia() {

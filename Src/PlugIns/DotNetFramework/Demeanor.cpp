@@ -177,6 +177,7 @@ bool TKQDemeanorAction::GetCommandLine(TCommandLine& line) {
   const auto expand = [this](const QString& path) {
     return ToHostPath(StripQuotes(ExpandExpression(path, true)));
   };
+  CheckProgram<TKQDemeanorOptions>(GetExecutable(), u"DemeanorExe"_s);
   line.SetDefValueSep({});
   AddSwitches(line, {{FObfuscateAll, u"/all"_s},
                      {FCompilerControlled, u"/cc"_s},
@@ -203,8 +204,7 @@ bool TKQDemeanorAction::GetCommandLine(TCommandLine& line) {
 
 void TKQDemeanorAction::AddExclusions(TCommandLine& line) const {
   if (!FExclude.empty()) line.AddArgument(u"/x:"_s + FExclude.GetDelimitedText());
-  for (const QString& expression : FRegularExpressions)
-    AddIfSet(line, u"/xr:"_s, expression, QuotedAsTyped(expression));
+  for (const QString& expression : FRegularExpressions) AddTyped(line, u"/xr:"_s, expression, expression);
 }
 
 bool TKQDemeanorAction::InterpretResult(int exitCode) {

@@ -108,6 +108,7 @@ QString TKQDotfuscatorAction::GetStartingDir(const QString&) {
 }
 
 bool TKQDotfuscatorAction::GetCommandLine(TCommandLine& line) {
+  CheckProgram<TKQDotfuscatorOptions>(GetExecutable(), u"DotfuscatorExe"_s);
   AddSwitches(
       line,
       {{FVerbosity == dvQuiet, u"/q"_s}, {FVerbosity == dvVerbose, u"/v"_s}, {FInvestigateOnly, u"/i"_s}});

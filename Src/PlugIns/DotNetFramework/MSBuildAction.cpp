@@ -165,7 +165,7 @@ bool TMSBuildAction::GetCommandLine(TCommandLine& line) {
   AddSwitches(line, {{FNoLogo, u"/nologo"_s}});
   const QString targets = ExpandOrFail(u"Targets"_s, FTargets);
   if (!targets.isEmpty())
-    line.AddArgument(u"/target:\""_s + QString(targets).replace(u";"_s, u"\";\""_s) + u'"');
+    line.AddArgument(u"/target:\""_s + QString(targets).remove(u'"').replace(u";"_s, u"\";\""_s) + u'"');
   if (FUsesLogger) AddLogger(line);
   const QString buildFile = ExpandBuildFile();
   if (!QFileInfo::exists(buildFile)) throw EFailAction(u"Project file does not exist : "_s + buildFile);

@@ -17,7 +17,9 @@ void TKQNDocOptions::Describe(TClass<TKQNDocOptions, TKQOptionsObject>& c) {
   c.Title("NDoc");
   c.Property("NDocLocation", &T::GetNDocLocation, &T::SetNDocLocation);
   c.Property("NDoc13Location", &T::GetNDoc13Location, &T::SetNDoc13Location);
-  c.Property("DefaultVersion", &T::GetDefaultNDocVer, &T::SetDefaultNDocVer).Alias("DefaultNDocVer");
+  c.Property("DefaultVersion", &T::GetDefaultNDocVer, &T::SetDefaultNDocVer)
+      .Alias("DefaultNDocVer")
+      .NotShown();
 }
 
 // The documenters
@@ -208,6 +210,8 @@ QString TKQNDocAction::GetStartingDir(const QString& executable) {
 // The command line
 
 bool TKQNDocAction::GetCommandLine(TCommandLine& line) {
+  CheckProgram<TKQNDocOptions>(GetExecutable(),
+                               FNDocVersion == NDoc13 ? u"NDoc13Location"_s : u"NDocLocation"_s);
   line.SetDefValueSep({});
   if (FNDocMode == ndocUseProjectFile) {
     AddDocumenter(line);

@@ -37,7 +37,7 @@ void TKQNUnitAction::Describe(TClass<TKQNUnitAction, TKQExecuteAbstractAction>& 
   c.Property("NoShadow", &T::FNoShadow).Default(false);
   c.Property("NUnitVersion", &T::FNUnitVersion).Default(Version26);
   c.Property("WhereExpression", &T::FWhereExpression);
-  c.Property("CategoryMask", &T::FCategoryMask);
+  c.Property("CategoryMask", &T::FCategoryMask).Help("Categories of tests, with commas between them");
   c.Property("CategoryMaskType", &T::FCategoryMaskType).Default(TNUnitCategoryMaskType::None);
   c.Property("CorvandRegisterResults", &T::FCorvandRegisterResults).Default(false);
   c.Property("CorvandFailIfTestsFail", &T::FCorvandFailIfTestsFail).Default(true);
@@ -94,6 +94,8 @@ QString TKQNUnitAction::GetStartingDir(const QString& executable) {
 // The command line
 
 bool TKQNUnitAction::GetCommandLine(TCommandLine& line) {
+  CheckProgram<TKQNUnitOptions>(GetExecutable(),
+                                FNUnitVersion == Version26 ? u"NUnitLocation"_s : u"NUnit30Location"_s);
   line.SetDefValueSep({});
   AddFiles(line);
   if (FNUnitVersion == Version26)
@@ -130,7 +132,7 @@ QString TKQNUnitAction::ExpandFrameworkVersion() const {
 
 // Here, the runner takes a switch that begins with a slash for a file, and a framework has its number alone.
 void TKQNUnitAction::AddForVersion26(TCommandLine& line) {
-  AddIfSet(line, u"-framework:"_s, ExpandFrameworkVersion(), qtNone);
+  AddIfSet(line, u"-framework:"_s, ExpandFrameworkVersion());
   AddIfSet(line, u"-fixture="_s, ExpandOrFail(u"Fixture"_s, FFixture), qtDouble);
   line.AddArgument(u"-xml="_s, PrepareResultFile(), qtDouble);
   AddIfSet(line, u"-transform="_s, ExpandFile(u"TransformFile"_s, FTransformFile), qtDouble);
@@ -145,7 +147,7 @@ void TKQNUnitAction::AddForVersion26(TCommandLine& line) {
 }
 
 void TKQNUnitAction::AddForVersion30(TCommandLine& line) {
-  AddIfSet(line, u"--framework:net-"_s, ExpandFrameworkVersion(), qtNone);
+  AddIfSet(line, u"--framework:net-"_s, ExpandFrameworkVersion());
   AddIfSet(line, u"--test="_s, ExpandOrFail(u"Fixture"_s, FFixture), qtDouble);
   const QString transform = ExpandFile(u"TransformFile"_s, FTransformFile);
   line.AddArgument(u"--result="_s,

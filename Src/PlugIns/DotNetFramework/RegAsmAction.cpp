@@ -15,7 +15,7 @@ void TKQRegasmAction::Describe(TClass<TKQRegasmAction, TKQDotNetAction>& c) {
   c.HelpPage("Plugins\\DotNetRegASM.html", 2710);
   c.Property("RegAsmMode", &T::FRegAsmMode).Default(asmRegister).Help("What to do with the assembly");
   c.Property("AssemblyPath", &T::FAssemblyPath);
-  c.Property("ExportToTLB", &T::FExportToTLB);
+  c.Property("ExportToTLB", &T::FExportToTLB).Help("The file of the type library");
   c.Property("GenRegFile", &T::FGenRegFile);
   c.Property("Codebase", &T::FCodebase).Default(false);
   c.Property("Registered", &T::FRegistered).Default(false);

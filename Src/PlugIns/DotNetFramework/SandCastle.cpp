@@ -78,6 +78,7 @@ QString TKQSandCastleMRefBuilderAction::ExpandOutputFile() const {
 }
 
 bool TKQSandCastleMRefBuilderAction::GetCommandLine(TCommandLine& line) {
+  CheckProgram<TKQSandCastleOptions>(GetExecutable(), u"SandCastleMRefBuilderPath"_s);
   const auto add = [&](const QString& name, const QString& what, const TStringList& files) {
     for (const QString& file : files) AddIfSet(line, name, ToHostPath(ExpandOrFail(what, file)));
   };
@@ -131,6 +132,7 @@ QString TKQSandCastleBuildAssemblerAction::ExpandConfigFile() const {
 }
 
 bool TKQSandCastleBuildAssemblerAction::GetCommandLine(TCommandLine& line) {
+  CheckProgram<TKQSandCastleOptions>(GetExecutable(), u"SandCastleBuildAssemblerPath"_s);
   line.SetDefValueSep(u":"_s);
   line.AddArgument({}, ToHostPath(ExpandOrFail(u"Manifest"_s, FManifestFile, true)));
   line.AddArgument(u"/config"_s, ExpandConfigFile());
@@ -166,11 +168,12 @@ QString TKQSandCastleXslTransformAction::ExpandInputFile() const {
 }
 
 bool TKQSandCastleXslTransformAction::GetCommandLine(TCommandLine& line) {
+  CheckProgram<TKQSandCastleOptions>(GetExecutable(), u"SandCastleXslTransformPath"_s);
   line.SetDefValueSep(u":"_s);
   for (const QString& file : FTransformFiles)
     AddIfSet(line, u"/xsl"_s, ToHostPath(ExpandOrFail(u"Transform File"_s, file)));
   line.AddArgument({}, ExpandInputFile());
-  for (const QString& argument : FArguments) AddIfSet(line, u"/arg"_s, argument, QuotedAsTyped(argument));
+  for (const QString& argument : FArguments) AddTyped(line, u"/arg"_s, argument, argument);
   line.AddArgument(u"/out"_s, ToHostPath(ExpandOrFail(u"Output File"_s, FOutputFile, true)));
   LogInfo(u"Calling XslTransform with parameteres: "_s + line.GetAsLogString());
   return true;

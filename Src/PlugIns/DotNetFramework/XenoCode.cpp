@@ -117,6 +117,8 @@ QString TKQXenoCodeAction::ExpandConfigFile() const {
 QString TKQXenoCodeAction::GetStartingDir(const QString&) { return ExtractFilePath(ExpandConfigFile()); }
 
 bool TKQXenoCodeAction::GetCommandLine(TCommandLine& line) {
+  const QString version = FXenoCodeVersion == XenoCode2004 ? u"XenoCode"_s : EnumName(FXenoCodeVersion);
+  CheckProgram<TKQXenoCodeOptions>(GetExecutable(), version + u"Location"_s);
   const QString file = ExpandConfigFile();
   if (!QFileInfo(file).isFile())
     throw EFailAction(u"Project/Configuration File not specified or not found. Unable to continue"_s);
