@@ -7,10 +7,13 @@ namespace Tarvo {
 
 void TKQCLROptions::Describe(TClass<TKQCLROptions, TKQOptionsObject>& c) {
   using T = TKQCLROptions;
-  c.Title(".NET Framework Version");
-  c.Property("HostedFrameworkVersion", &T::GetHostedFrameworkVersion, &T::SetHostedFrameworkVersion);
-  c.Property("UseCustomAppDomain", &T::GetUseCustomAppDomain, &T::SetUseCustomAppDomain);
-  c.Property("UnloadOnBuildEnd", &T::GetUnloadOnBuildEnd, &T::SetUnloadOnBuildEnd);
+  c.Title(".NET Framework Version").Help("How .NET is used.");
+  c.Property("HostedFrameworkVersion", &T::GetHostedFrameworkVersion, &T::SetHostedFrameworkVersion)
+      .Help("The version whose tools actions run, such as v4.0, where they name none");
+  c.Property("UseCustomAppDomain", &T::GetUseCustomAppDomain, &T::SetUseCustomAppDomain)
+      .Help("Assemblies of action packages can be unloaded");
+  c.Property("UnloadOnBuildEnd", &T::GetUnloadOnBuildEnd, &T::SetUnloadOnBuildEnd)
+      .Help("They are, after each run");
 }
 
 void TKQCLROptions::LoadOptions(TKQOptionsStore& store) {

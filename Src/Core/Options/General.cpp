@@ -35,13 +35,16 @@ void TKQValidateOptions::Describe(TClass<TKQValidateOptions, TKQOptionsObject>& 
 
 void TKQScriptDebuggerOptions::Describe(TClass<TKQScriptDebuggerOptions, TKQOptionsObject>& c) {
   using T = TKQScriptDebuggerOptions;
-  c.Title("Script Options");
+  c.Title("Script Options").Help("How scripts run.");
   c.Property("EnableScriptDebugging", &T::GetScriptDebugging, &T::SetScriptDebugging)
       .RenamedFrom("DebugDisplayScriptError")
       .Alias("ScriptDebugging");
-  c.Property("OptionExplicit", &T::GetOptionExplicit, &T::SetOptionExplicit);
-  c.Property("PythonLibraryDir", &T::GetPythonLibraryDir, &T::SetPythonLibraryDir);
-  c.Property("AddVariablesToGlobalScope", &T::GetAddVariablesToGlobalScope, &T::SetAddVariablesToGlobalScope);
+  c.Property("OptionExplicit", &T::GetOptionExplicit, &T::SetOptionExplicit)
+      .Help("VBScript: a variable that no Dim declares is an error");
+  c.Property("PythonLibraryDir", &T::GetPythonLibraryDir, &T::SetPythonLibraryDir)
+      .Help("A folder with modules for scripts in Python");
+  c.Property("AddVariablesToGlobalScope", &T::GetAddVariablesToGlobalScope, &T::SetAddVariablesToGlobalScope)
+      .Help("Scripts know variables by their names, without ORVariables");
 }
 
 std::shared_ptr<TKQVariableOptions> VariableOptions() { return FindOptions<TKQVariableOptions>(); }

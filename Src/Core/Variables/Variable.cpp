@@ -317,7 +317,8 @@ void TVariable::Describe(TClass<TVariable, TCustomVariable>& c) {
       .Stored(&TVariable::IsDefaultValueStored)
       .Help("The value with which each run begins");
   c.Property("EncryptedValue", &TVariable::GetEncryptedValue, &TVariable::SetEncryptedValue)
-      .Stored(&TVariable::IsDeclaredPassword);
+      .Stored(&TVariable::IsDeclaredPassword)
+      .Help("The default value of a btPassword, as hosts save it. By hand, defaultvalue has it as it is");
   c.Property("VariableScope", &TVariable::GetVariableScope, &TVariable::SetVariableScope);
   c.Property("IsMacro", &TVariable::GetIsMacro, &TVariable::SetIsMacro)
       .Default(false)
@@ -331,7 +332,8 @@ void TVariable::Describe(TClass<TVariable, TCustomVariable>& c) {
   c.Property("Comment", &TVariable::GetComment, &TVariable::SetComment);
   c.Property("VariableType", &TVariable::GetDeclaredType, &TVariable::SetVariableType)
       .Default(TVariableType::btVariant)
-      .RenamedFrom("BasicType");
+      .RenamedFrom("BasicType")
+      .Help("What it can hold: btVariant takes any value, btPassword a text that no log shows");
   c.Property("FormatString", &TVariable::GetFormatString, &TVariable::SetFormatString)
       .Help("How a date or a number is written as text");
   c.Property("CanonicalizePath", &TVariable::GetCanonicalizePath, &TVariable::SetCanonicalizePath)

@@ -109,7 +109,7 @@ void TKQCDEraseCDRWAction::Describe(TClass<TKQCDEraseCDRWAction, TKQCDBurnerBase
   DescribeBurner(c);
   c.Property("EjectAfter", &TKQCDEraseCDRWAction::FEjectAfter)
       .Default(false)
-      .Help("Opens the burner afterwards");
+      .Help("Kept for older projects, without effect");
   c.Property("QuickErase", &TKQCDEraseCDRWAction::FQuickErase)
       .Default(false)
       .Caption("Quick Erase")

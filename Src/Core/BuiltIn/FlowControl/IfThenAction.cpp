@@ -32,11 +32,14 @@ void TKQIfThenAction::Describe(TClass<TKQIfThenAction, TKQAction>& c) {
       .HelpPage("IfThenAction.html", 2900);
   c.Property("OperatorsStorageString", &TKQIfThenAction::GetOperatorsStorageString,
              &TKQIfThenAction::SetOperatorsStorageString)
-      .NotShown();
+      .NotShown()
+      .Help("With several comparisons: their operators, one line for each, such as = or <>");
   c.Property("LHSStorageString", &TKQIfThenAction::GetLHSStorageString, &TKQIfThenAction::SetLHSStorageString)
-      .NotShown();
+      .NotShown()
+      .Help("Their values on the left");
   c.Property("RHSStorageString", &TKQIfThenAction::GetRHSStorageString, &TKQIfThenAction::SetRHSStorageString)
-      .NotShown();
+      .NotShown()
+      .Help("Their values on the right");
   c.Property("LHSValues", &TKQIfThenAction::GetLHSValues);
   c.Property("RHSValues", &TKQIfThenAction::GetRHSValues);
   c.Property("Operator", &TKQIfThenAction::GetIfOperator, &TKQIfThenAction::SetIfOperator)

@@ -11,7 +11,7 @@ void TRunActionListAction::Describe(TClass<TRunActionListAction, TKQAction>& c) 
   c.StoredAs("action.target.execute")
       .AlsoStoredAs("action.actionlist.run")
       .Title("Run Action List")
-      .Help("Runs another action list of the project, with values for its parameters.")
+      .Help("Runs another action list of the project, named by its targetid, with values for its parameters.")
       .HelpPage("RunActionList.html", 1650);
   c.Property("ActionListID", &T::FActionListID)
       .Caption("Action List")

@@ -70,7 +70,9 @@ void TKQSetMetricsAction::Describe(TClass<TKQSetMetricsAction, TKQAction>& c) {
   c.StoredAs("action.metrics.record")
       .Title("Set Metrics")
       .Help("Records figures of the run, for the program that shows them.");
-  c.Property("MetricsList", &TKQSetMetricsAction::FMetricsList).NotShown();
+  c.Property("MetricsList", &TKQSetMetricsAction::FMetricsList)
+      .NotShown()
+      .Help("What to record, one line for each: CATEGORY|NAME|VALUE");
 }
 
 QString TKQSetMetricsAction::GetFormattedDescription() const {
