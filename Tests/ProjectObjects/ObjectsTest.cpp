@@ -45,6 +45,33 @@ TEST(ProjectObjects, HaveOneNameForEachCategory) {
   EXPECT_THAT(NamesOf(project->Objects->GetObjects()), ElementsAre(u"Build"_s));
 }
 
+// Of several with one name, until the next run. A copy has definitions of its own, which need not run.
+TEST(ProjectObjects, AreThoseWhoseDefinitionHasRunLast) {
+  const auto project = New<TObjectProject>(), copy = New<TObjectProject>();
+  copy->Objects = std::make_shared<TKQProjectObjectList>(project->Objects);
+  const auto first = project->Add<TVersion>(u"V"_s), other = project->Add<TVersion>(u"OTHER"_s);
+  const auto second = project->Add<TVersion>(u"v"_s), inCopy = copy->Add<TVersion>(u"V"_s);
+  const auto found = [](const auto& where) { return where->Objects->template FindObject<TVersion>(u"V"); };
+  EXPECT_EQ(found(project), first);
+  EXPECT_EQ(found(copy), inCopy);
+  for (const auto& object : {second, first, second}) {
+    project->Objects->SetDefined(object);
+    EXPECT_EQ(found(project), object);
+    EXPECT_EQ(found(copy), object);
+    EXPECT_EQ(project->Objects->GetObjectByName(u"v"_s, u"PropertySetObject"_s), object);
+    EXPECT_THAT(project->Objects->GetObjects<TVersion>(), ElementsAre(object, other));
+  }
+  copy->Objects->SetDefined(inCopy);
+  EXPECT_EQ(found(copy), inCopy);
+  EXPECT_EQ(found(project), second);
+  project->Objects->DeleteObject(*second);
+  EXPECT_EQ(found(project), first);
+  project->Objects->SetDefined(first);
+  project->Objects->AddObject(second);
+  project->Objects->ResetObjects();
+  EXPECT_EQ(found(project), first);
+}
+
 TEST(ProjectObjects, OfACopyFallBackOnTheProject) {
   const auto project = New<TObjectProject>(), copy = New<TObjectProject>();
   copy->Objects = std::make_shared<TKQProjectObjectList>(project->Objects);

@@ -35,6 +35,7 @@ QString TStackQueueIteratorAction::GetFormattedDescription() const {
 }
 
 void TStackQueueIteratorAction::Reset() {
+  FList = nullptr;
   FIsInTurn = false;
   FIterationCount = 0;
 }
@@ -46,11 +47,13 @@ bool TStackQueueIteratorAction::Execute() {
     throw EFailAction(u"The Variable name hasn't been set."_s);
   // Else an item would be lost.
   if (!FKQVariable.isEmpty() && !Attempt(CannotBeSet, [this] { CheckVariable(FKQVariable); })) return false;
-  return WithObject(u"Stack/Queue", [this](TKQListObject& list) { return TakeItem(list); });
+  if (!FList) FList = GetProjectObject<TKQListObject>(*this, u"Stack/Queue", FObjectName);
+  const TAcquiredObject held(*FList, GetTerminateToken());
+  return held && TakeItem();
 }
 
-bool TStackQueueIteratorAction::TakeItem(TKQListObject& list) {
-  FItem = list.TryPop();
+bool TStackQueueIteratorAction::TakeItem() {
+  FItem = FList->TryPop();
   if (!FItem) {
     LogInfo(u"Stack/Queue is empty."_s);
     if (FFailIfNoIterations && FIterationCount == 0)
@@ -69,11 +72,10 @@ bool TStackQueueIteratorAction::TakeItem(TKQListObject& list) {
 void TStackQueueIteratorAction::AfterExecute(bool result) {
   FIsInTurn = FIsInTurn && result;
   const auto item = std::exchange(FItem, std::nullopt);
-  if (FIsInTurn) {
+  if (FIsInTurn)
     ++FIterationCount;
-  } else if (const auto list = item ? FindObject() : nullptr) {
-    list->PutBack(*item);
-  }
+  else if (item)
+    FList->PutBack(*item);
 }
 
 void TStackQueueIteratorAction::GetNextActionSource(TKQNextActionSourceState state, TKQNextAction& next) {

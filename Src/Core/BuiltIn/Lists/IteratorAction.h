@@ -7,7 +7,7 @@
 namespace Tarvo {
 
 // Takes the items of a stack or queue one by one, until there is none or an Exit Loop ends it, and runs its
-// children with each. They may push further ones.
+// children with each. They may push further ones. Should they define the name anew, the loop keeps its list.
 class TStackQueueIteratorAction : public TObjectAction<TKQListObject>,
                                   public IKQActionNeedsRuntimeReset,
                                   public IKQIteratorAction {
@@ -25,13 +25,14 @@ class TStackQueueIteratorAction : public TObjectAction<TKQListObject>,
   void GetNextActionSource(TKQNextActionSourceState state, TKQNextAction& next) override;
 
  private:
-  bool TakeItem(TKQListObject& list);
+  bool TakeItem();
 
   QString FKQVariable;
   bool FExpandVariables = false, FVariableNotCompulsory = false, FFailIfNoIterations = false;
 
-  std::optional<TMarkedText> FItem;  // of this attempt
-  bool FIsInTurn = false;            // the children run with an item
+  std::shared_ptr<TKQListObject> FList;  // as long as the loop lasts
+  std::optional<TMarkedText> FItem;      // of this attempt
+  bool FIsInTurn = false;                // the children run with an item
   int FIterationCount = 0;
 };
 
