@@ -45,12 +45,14 @@ TEST(Lists, GiveTheirItemsToALoop) {
 }
 
 TEST(Lists, KeepTheirItemsWhereNoVariableTakesThem) {
-  const auto log =
-      RunActions({}, Define(u"ltQueue"_s) + OnList(u"push"_s, {u"item = a"_s}) +
-                         ActionText(u"action.try"_s, {}, OnList(u"iterator"_s, {u"kqvariable = NOPE"_s})) +
-                         ActionText(u"action.catch"_s) + ActionText(u"action.end"_s) +
-                         OnList(u"pop"_s, {u"savetovariable = NOPE"_s, u"ignorefailure = true"_s}) +
-                         OnList(u"count"_s, {}));
+  const auto log = RunActions(
+      {{.Name = u"N"_s, .Type = TVariableType::btInteger}},
+      Define(u"ltQueue"_s) + OnList(u"push"_s, {u"item = a"_s}) +
+          ActionText(u"action.try"_s, {}, OnList(u"iterator"_s, {u"kqvariable = NOPE"_s})) +
+          ActionText(u"action.catch"_s) + ActionText(u"action.end"_s) +
+          OnList(u"pop"_s, {u"savetovariable = NOPE"_s, u"ignorefailure = true"_s}) +
+          OnList(u"pop"_s, {u"savetovariable = N"_s, u"ignorefailure = true"_s, u"maxretryattempts = 1"_s}) +
+          OnList(u"count"_s, {}));
   EXPECT_THAT(log, Contains(u"  Information: Items in Queue: 1"_s));
 }
 
@@ -128,6 +130,19 @@ TEST(Objects, MayBeMissingInTheDescriptionOfWhatFails) {
   EXPECT_THAT(log, Contains(u"The run has succeeded."_s));
 }
 
+TEST(PropertySets, ReadValuesThatStandBeforeTheirType) {
+  const auto server = std::make_shared<TKQUserPropertySetDef>();
+  server->Name = u"Server"_s;
+  server->Properties.Add(u"Port"_s);
+  PropertySetTypeRegistry().RegisterUserPropertySetType(server);
+  const auto log =
+      RunActions({}, ActionText(u"action.propertyset.define"_s, {u"propertysetname = S"_s},
+                                ActionText(server->GetSerializeName(),
+                                           {u"as.port = 8080"_s, u"custompropertysettypename = Server"_s})) +
+                         ActionText(u"action.propertyset.logvalues"_s, {u"propertysetname = S"_s}));
+  EXPECT_THAT(log, Contains(u"  Information: Property Port is set to 8080"_s));
+}
+
 // Neither where it cannot be expanded, nor where a long value is cut.
 TEST(PropertySets, ShowNoSecret) {
   const auto account = std::make_shared<TKQUserPropertySetDef>();
@@ -175,7 +190,8 @@ TEST_F(Storage, KeepsPropertySetsInASectionOfTheirOwn) {
                      ActionText(u"action.propertyset.savetoini"_s,
                                 {u"propertysetname = A"_s, place, u"section = Mine"_s}) +
                      ActionText(u"action.propertyset.loadfromini"_s,
-                                {u"propertysetname = B"_s, place, u"section = Mine"_s}) +
+                                {u"propertysetname = B"_s, place, u"section = Mine"_s,
+                                 u"valuestoset = \"CompanyName=True\""_s, u"setvaluesto = \"%NONE%\""_s}) +
                      ActionText(u"action.propertyset.savetoini"_s,
                                 {u"propertysetname = B"_s, place, u"section = Again"_s}) +
                      ActionText(u"action.propertyset.tovariable"_s,

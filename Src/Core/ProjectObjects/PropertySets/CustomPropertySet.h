@@ -17,6 +17,7 @@ class TKQCustomPropertySetObject : public TKQPropertySetObject,
   void SetTypeName(const QString& name);
   QString GetTypeName() const override { return FTypeName.Get(); }
   const TPropertyStore& GetPropertyStore() const { return FPropertyStore; }
+  void Loaded() override;
 
   TStringList GetPropertyList() const override;
   bool HasProperty(const QString& name) const override;
@@ -37,6 +38,8 @@ class TKQCustomPropertySetObject : public TKQPropertySetObject,
   std::vector<QString> GetMemberNames() const override;
 
  private:
+  using TTexts = std::vector<std::pair<QString, QString>>;  // by name
+
   [[noreturn]] void FailNotFound(const QString& name) const;
   bool IsDefined() const { return PropertySetTypeRegistry().GetPropertySetDef(GetTypeName()) != nullptr; }
   std::optional<TStoredProperty> FindValue(QStringView name) const;  // that scripts see under the name
@@ -44,7 +47,7 @@ class TKQCustomPropertySetObject : public TKQPropertySetObject,
 
   TGuarded<QString> FTypeName;
   TPropertyStore FPropertyStore;
-  TGuarded<std::vector<std::pair<QString, QString>>> FKeptValues;  // names and texts, of an unknown type
+  TGuarded<TTexts> FKeptValues;  // as long as the type is unknown
 };
 
 }  // namespace Tarvo
