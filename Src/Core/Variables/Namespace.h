@@ -32,8 +32,8 @@ struct TVariableDefinition {
 struct TVariableReset {
   // Gives a default value of that namespace expanded. Without it, the namespace does so itself.
   std::function<TMarkedText(TVariableNamespace& variableNamespace, const QString& defaultValue)> Expand;
-  // When the namespace expands itself: else a value that cannot be expanded is reported as an omission, and
-  // stays as it is written, so that whatever needs it fails.
+  // Else a value with a reference that cannot be expanded is reported as an omission, and stays as it is
+  // written, so that whatever needs it fails.
   bool RaiseExceptions = true;
   TVariableScopes ExcludedScopes;
   bool ThisNamespaceOnly = false;  // else the namespaces around it come first

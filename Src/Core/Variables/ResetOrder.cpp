@@ -1,5 +1,6 @@
 #include "Variables/ResetOrder.h"
 
+#include <algorithm>
 #include <unordered_map>
 
 #include "Utils/Text.h"
@@ -33,8 +34,8 @@ void CheckDollarReferences(const IVariable& variable, const QString& text) {
 class TResetOrder {
  public:
   TResetOrder(const TVariableList& variables,
-              const std::function<TVariableList(const QString& text)>& findReferences)
-      : FFindReferences(findReferences) {
+              const std::function<TVariableList(const QString& text)>& findReferences, bool raiseExceptions)
+      : FFindReferences(findReferences), FRaiseExceptions(raiseExceptions) {
     for (const auto& variable : variables) FProgress.emplace(variable.get(), TProgress::New);
   }
 
@@ -64,7 +65,9 @@ class TResetOrder {
     const auto found = FProgress.find(variable.get());
     if (found == FProgress.end() || found->second == TProgress::Done) return;
     if (found->second == TProgress::Begun) {
-      if (variable == FWay.back().Variable) return;
+      const auto circle = std::ranges::find(FWay, variable, &TStep::Variable);
+      const auto isMacro = [](const TStep& step) { return step.Variable->GetIsMacro(); };
+      if (!FRaiseExceptions || circle + 1 == FWay.end() || std::any_of(circle, FWay.end(), isMacro)) return;
       throw EVariableRecursionException(
           variable->GetName(),
           u"Infinite loop in TKQVariablesNameSpace.ResetVariables - probably a recursive variable reference!"_s);
@@ -84,11 +87,12 @@ class TResetOrder {
     const QString text = variable.GetDefaultValue();
     const bool isPassword = ActualVariable(variable).GetDeclaredType() == TVariableType::btPassword;
     if (isPassword || !(text.contains(u'%') || text.contains(u'$'))) return {};
-    CheckDollarReferences(variable, text);
+    if (!variable.GetIsMacro()) CheckDollarReferences(variable, text);
     return FFindReferences(text);
   }
 
   const std::function<TVariableList(const QString& text)>& FFindReferences;
+  const bool FRaiseExceptions;
   std::unordered_map<const IVariable*, TProgress> FProgress;
   std::vector<TStep> FWay;
   TVariableList FResult;
@@ -97,8 +101,9 @@ class TResetOrder {
 }  // namespace
 
 TVariableList InResetOrder(const TVariableList& variables,
-                           const std::function<TVariableList(const QString& text)>& findReferences) {
-  return TResetOrder(variables, findReferences).Sort(variables);
+                           const std::function<TVariableList(const QString& text)>& findReferences,
+                           bool raiseExceptions) {
+  return TResetOrder(variables, findReferences, raiseExceptions).Sort(variables);
 }
 
 }  // namespace Tarvo
