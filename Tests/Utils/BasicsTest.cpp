@@ -52,6 +52,7 @@ TEST(Text, WritesNumbersInTheirFileForm) {
   EXPECT_EQ(NumberToLocaleText(1.5), u"1,5"_s);
   EXPECT_EQ(TVariant(u"1,5"_s).ToDouble(), 1.5);
   EXPECT_THROW(TVariant(u"1.5"_s).ToDouble(), EConvertError);
+  EXPECT_EQ(TVariant::Number(TVariant::TKind::Double, u"1,50"_s).ToDouble(), 1.5);
   EXPECT_EQ(TVariant(TDateTime{2.5}).ToText(), u"01.01.1900 12:00:00"_s);
   EXPECT_EQ(TVariant(u"1.2.2026 6:00"_s).ToDateTime(), TVariant(u"2026-02-01 06:00:00"_s).ToDateTime());
 }
