@@ -149,20 +149,24 @@ TEST(PropertySets, ShowNoSecret) {
   account->Name = u"Account"_s;
   account->Properties.Add(u"Password"_s).Encrypted = true;
   PropertySetTypeRegistry().RegisterUserPropertySetType(account);
-  const QString define =
-      ActionText(u"action.propertyset.define"_s, {u"propertysetname = A"_s},
-                 ActionText(account->GetSerializeName(), {u"custompropertysettypename = Account"_s}));
-  const QString secret = u"Set91 and more"_s;
+  const auto define = [&](const QString& password) {
+    return ActionText(u"action.propertyset.define"_s, {u"propertysetname = A"_s},
+                      ActionText(account->GetSerializeName(), {u"custompropertysettypename = Account"_s,
+                                                               Quoted(u"as.password"_s, password)}));
+  };
+  const QString secret = u"Set91 and more"_s, ofLastDefinition = u"Set92 and more"_s;
   const auto log = RunActions(
       {{.Name = u"P"_s, .Type = TVariableType::btPassword, .DefaultValue = secret}},
-      define +
+      define({}) + define(ofLastDefinition) +
           ActionText(u"action.group"_s, {u"logactionproperties = true"_s,
                                          Quoted(u"actioncomment"_s, QString(40, u'x') + secret)}) +
+          ActionText(u"action.group"_s,
+                     {u"logactionproperties = true"_s, Quoted(u"actioncomment"_s, ofLastDefinition)}) +
           ActionText(
               u"action.propertyset.setvalues"_s,
               {u"propertysetname = A"_s, u"valuestoset = \"Password=True\""_s, u"setvaluesto = Set91%ff"_s}));
   EXPECT_THAT(log, Contains(u"  Information: ActionComment = "_s + QString(40, u'x') + u"*****"_s));
-  for (const QString& line : log) EXPECT_FALSE(line.contains(u"Set91")) << line.toStdString();
+  for (const QString& line : log) EXPECT_FALSE(line.contains(u"Set9")) << line.toStdString();
   EXPECT_EQ(log.back(), u"The run has failed."_s);
 }
 
