@@ -117,6 +117,7 @@ TEST_F(SetVariable, ModifiesValues) {
                {u"smAddDoubleQuotes"_s, u"\"a\""_s, u"\"a\""_s},
                {u"smStripQuotes"_s, u"\"\""_s, u"\"\""_s},
                {u"smIncrement"_s, u"2147483646"_s, u"2147483647"_s},
+               {u"smIncrement"_s, u"5.0"_s, u"6"_s},
                {u"smDeincrement"_s, u"-653268"_s, u"-653269"_s},
                {u"smLowerCase"_s, u"AB\u00C4"_s, u"ab\u00C4"_s},
                {u"smUpperCase"_s, u"ab\u00E4"_s, u"AB\u00E4"_s},

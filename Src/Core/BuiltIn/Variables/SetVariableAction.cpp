@@ -306,7 +306,9 @@ std::optional<TMarkedText> TSetVariableAction::ApplyModifier(const TMarkedText& 
     case smIncrement:
     case smDeincrement: {
       qint64 number = 0;
-      if (!TryTextToInteger(text, number) || !std::in_range<qint32>(number)) return {};
+      double shown = 0;  // such as 5.0
+      const QString whole = TryLocaleTextToNumber(text, shown) ? NumberToLocaleText(shown) : text;
+      if (!TryTextToInteger(whole, number) || !std::in_range<qint32>(number)) return {};
       number += FModifier == smIncrement ? 1 : -1;
       if (!std::in_range<qint32>(number)) return {};
       return QString::number(number);
