@@ -197,10 +197,15 @@ void TKQLogArchiveDBImpl::SetLogTitle(const QString& text) {
   FDatabase.Run("UPDATE KQBuildHistory SET BuildTitle = ? WHERE BuildID = ?", {title, FCurrentBuildID});
 }
 
-// The last messages of the action that has failed the run.
+// The last messages of the action that has failed the run, or the last error of the run itself.
 QString TKQLogArchiveDBImpl::GetLastActionErrorText(const QString& actionID, qint32 instance) {
   const qint64 logID = actionID.isEmpty() ? -1 : GetLogIDofAction(actionID, instance);
-  if (logID <= 0) return {};
+  if (logID <= 0) {
+    auto errors = FDatabase.Query(
+        "SELECT Message FROM KQMessages WHERE ParentID = ? AND Tag = ? ORDER BY MessageID DESC LIMIT 1",
+        {FCurrentBuildLogID, int(TStatusTag::Error)});
+    return errors.Next() ? errors.GetText(0) : QString();
+  }
   TStringList lines;
   for (auto rows = FDatabase.Query(
            "SELECT Message FROM KQMessages WHERE ParentID = ? ORDER BY MessageID DESC LIMIT 20", {logID});
