@@ -246,8 +246,8 @@ int RunProject(const QString& fileName, const QString& dotNetError) {
 }  // namespace
 
 int main(int, char** argv) {
-  EndWhenInterrupted();
   try {
+    EndWhenInterrupted();
     InitCore();
   } catch (const std::exception& error) {
     return Fail(InitError, QString::fromUtf8(error.what()));
