@@ -238,8 +238,11 @@ def serve():
         message, files, _, _ = socket.recv_fds(control, 1, 3)
         if not message:
             os._exit(0)
-        if os.fork() == 0:
-            break
+        try:
+            if os.fork() == 0:
+                break
+        except OSError as error:  # the others go on
+            os.write(files[0], (-error.errno).to_bytes(4, sys.byteorder, signed=True))
         for file in files:
             os.close(file)
     control.close()
