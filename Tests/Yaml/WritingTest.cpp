@@ -140,6 +140,15 @@ TEST(YamlWriting, KeepsBlockScalars) {
   EXPECT_EQ(Write(*root, options), u"a: |2-\n  \tx\n  y\n"_s);
 }
 
+// Without quotes, the key would merge; within them, the date would be a text.
+TEST(YamlWriting, KeepsWhatANewFileWouldChange) {
+  const auto document = TYAML::LoadFromString(u"b: &b {x: 1}\nc: {<<: *b, y: 2}"_s);
+  document->AsMapping()->GetObjectDateTime(u"last"_s);  // long ago
+  const auto read = TYAML::LoadFromString(document->ToYAMLString())->AsMapping();
+  EXPECT_EQ(read->GetObj(u"c"_s)->GetKey(0), u"<<"_s);
+  EXPECT_EQ(read->GetObjectDateTime(u"last"_s).ToQt().date(), QDate(1, 1, 1));
+}
+
 TEST(YamlWriting, WritesDirectivesAndMarkers) {
   const auto document = TYAML::LoadFromString(u"%TAG !e! tag:x,2000:\n---\na: !e!b 1"_s);
   EXPECT_EQ(document->ToYAMLString(), u"a: !<tag:x,2000:b> 1\r\n"_s);

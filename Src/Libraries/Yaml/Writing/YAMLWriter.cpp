@@ -193,7 +193,10 @@ class TYAMLLayout {
   }
 
   void AppendTag(const TYAMLValue& value) {
-    if (const QString tag = GetTag(value); !tag.isEmpty()) FLine += tag + u' ';
+    if (const QString tag = GetTag(value); !tag.isEmpty())
+      FLine += tag + u' ';
+    else if (IsQuotedDate(value) && FOptions.GetEmitTags())
+      FLine += u"!!timestamp ";  // else it would come back as a text
   }
 
   void AppendInline(const TYAMLValue& value) {
@@ -238,8 +241,9 @@ class TYAMLLayout {
 
   // True for a key that is announced by a "?". Outside brackets, its colon begins the next line.
   bool AppendKey(const TYAMLMapping::TPair& pair) {
-    const bool staysPlain =
-        pair.IsPlain && !FOptions.GetQuoteStrings() && CanBePlain(pair.Key, FBrackets > 0);
+    // Where "<<" merges, it is no key of the mapping.
+    const bool staysPlain = pair.IsPlain && pair.Key != u"<<" && !FOptions.GetQuoteStrings() &&
+                            CanBePlain(pair.Key, FBrackets > 0);
     const QString text = staysPlain ? pair.Key : QuoteText(pair.Key, FOptions.GetQuoteStrings());
     const bool isAnnounced = text.size() > LongestKey;
     if (isAnnounced) FLine += u"? ";
@@ -252,6 +256,10 @@ class TYAMLLayout {
     return !(value.IsString() && FOptions.GetQuoteStrings()) &&
            (!value.GetTagInfo() || !GetTag(value).isEmpty()) &&
            CanBePlain(value.GetPlainText(), FBrackets > 0);
+  }
+
+  bool IsQuotedDate(const TYAMLValue& value) const {
+    return value.IsTimeStamp() && !StaysPlain(value) && !IsPlainTimestamp(value.GetRawValue());
   }
 
   QString FormatScalar(const TYAMLValue& value) const {
@@ -267,7 +275,7 @@ class TYAMLLayout {
       case TYAMLValueType::vtFloat:
         return NumberOrText(PortableFloat(text), value);
       case TYAMLValueType::vtTimestamp:
-        return IsPlainTimestamp(text) ? text : QuoteText(text);
+        return IsQuotedDate(value) ? QuoteText(text) : text;
       default:
         return QuoteText(text, FOptions.GetQuoteStrings());
     }
