@@ -30,6 +30,8 @@ TEST_F(HttpClient, SendsWhatIsAsked) {
   text.WithBody(u"é"_s).WithContentType(u"text/plain"_s);
   EXPECT_EQ(client->Put(text)->GetResponse(), u"PUT /../z é"_s);
   EXPECT_EQ(client->Patch(text)->GetResponse(), u"PATCH /../z é"_s);
+  text.WithHeader(u"content-length"_s, u"1"_s);  // the client knows it
+  EXPECT_EQ(client->Put(text)->GetResponse(), u"PUT /../z é"_s);
   TRequest empty = client->CreateRequest(u"/x"_s);
   EXPECT_EQ(client->Delete(empty)->GetResponse(), u"DELETE /x "_s);
 
@@ -39,7 +41,7 @@ TEST_F(HttpClient, SendsWhatIsAsked) {
   EXPECT_EQ(header(0, u"Cache-Control"), u"no-cache"_s);
   EXPECT_EQ(header(1, u"Content-Type"), u"application/x-www-form-urlencoded; charset=utf-8"_s);
   EXPECT_EQ(header(2, u"Content-Type"), u"text/plain; charset=utf-8"_s);
-  EXPECT_EQ(header(4, u"Content-Type"), QString());
+  EXPECT_EQ(header(5, u"Content-Type"), QString());
   EXPECT_EQ(requests.back().Connection, 1);  // one for all
 }
 
@@ -231,6 +233,8 @@ TEST_F(HttpClient, FailsWithACode) {
       {server.GetUrl() + u"/half"_s, u"12002 Timed out: Timeout."_s},
       {closed.GetUrl(), u"12029 : Cannot connect."_s},
       {u"http://-"_s, u"12007 : Name not resolved."_s},
+      {u"http://"_s, u"12005 Error parsing Uri: Invalid url."_s},
+      {u"http:///127.0.0.1"_s, u"12005 Error parsing Uri: Invalid url."_s},
       {u"http://h:65536"_s, u"12005 Error parsing Uri: Invalid url."_s},
       {u"http://h:99999999999999999999"_s, u"12005 Error parsing Uri: Invalid url."_s},
       {u"ftp://h"_s, u"12006 Error parsing Uri: Unrecognized scheme."_s},
@@ -243,8 +247,11 @@ TEST_F(HttpClient, FailsWithACode) {
   }
 
   const auto client = ClientOf(server);
-  for (const auto& [name, value] :
-       TNameValues{{u"X"_s, u"a\r\nY: b"_s}, {u"X\n"_s, u"a"_s}, {u"X"_s, QString(QChar())}}) {
+  for (const auto& [name, value] : TNameValues{{u"X"_s, u"a\r\nY: b"_s},
+                                               {u"X\n"_s, u"a"_s},
+                                               {u"X"_s, QString(QChar())},
+                                               {u"Cookie: a=b; X"_s, u"a"_s},
+                                               {u"é"_s, u"a"_s}}) {
     TRequest request = client->CreateRequest().WithHeader(name, value);
     EXPECT_EQ(ErrorOf([&] { client->Get(request); }), u"12153 : Invalid header"_s);
   }

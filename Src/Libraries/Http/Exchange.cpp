@@ -118,8 +118,11 @@ bool TExchange::TTarget::HasServerOf(const TTarget& other) const {
 TExchange::TTarget TExchange::GetFirstTarget(TUri uri, const QByteArray& resource) {
   uri.SetHost(ToAsciiHost(uri.GetHost()));
   const std::optional<TTarget> target = FindTarget(uri.GetBaseUriString().toUtf8() + resource);
-  if (!target) throw EHttpClientException(ClientError::InvalidUrl, u"Error parsing Uri"_s);
-  if (!target->IsHttp()) throw EHttpClientException(ClientError::UnrecognizedScheme, u"Error parsing Uri"_s);
+  if (target && !target->IsHttp())
+    throw EHttpClientException(ClientError::UnrecognizedScheme, u"Error parsing Uri"_s);
+  // Without a host, the first name of the path would be taken for it.
+  if (!target || uri.GetHost().isEmpty())
+    throw EHttpClientException(ClientError::InvalidUrl, u"Error parsing Uri"_s);
   return *target;
 }
 
@@ -164,6 +167,7 @@ void TExchange::SetUpHeaders() {
   for (const auto& [name, value] : headers) {
     if (!FTarget.HasServerOf(FOwnTarget) && IsForOneServer(name)) continue;
     if (hasLostBody && name.startsWith(u"Content-", Qt::CaseInsensitive)) continue;
+    if (SameAscii(name, u"Content-Length")) continue;  // which is known better here
     FTransfer->AddHeader(name, name == u"Content-Type" ? AddCharSet(value, FRequest.GetCharSet()) : value);
   }
   for (const QString& name : {u"Content-Type"_s, u"Expect"_s})

@@ -49,19 +49,27 @@ void TMultipartFormData::AddFile(const QString& fieldName, const QString& filePa
 void TMultipartFormData::AddStream(const QString& fieldName, QIODevice& stream, const QString& contentType,
                                    const QString& fileName) {
   Rewind(stream);
-  const QByteArray content = ReadBytes(stream);
   QString headers = u"Content-Disposition: form-data; name="_s + Quote(fieldName);
   if (!fileName.isEmpty()) headers += u"; filename="_s + Quote(fileName);
   headers += u"\r\nContent-Type: "_s + (contentType.isEmpty() ? FindContentType(fileName) : contentType);
+  const qsizetype begin = FData.size();
   BeginPart(headers);
-  FData += content + "\r\n";
+  FData.reserve(FData.size() + stream.size());  // a file may take half of the memory
+  try {
+    ReadPieces(stream, 1 << 20, [this](const QByteArray& piece) { FData += piece; });
+  } catch (...) {
+    FData.truncate(begin);
+    throw;
+  }
+  FData += "\r\n";
 }
 
 std::shared_ptr<QIODevice> TMultipartFormData::Generate() {
   Assert(!FIsGenerated, "The form data was generated before");
   FIsGenerated = true;
   if (FData.isEmpty()) FData = "\r\n";
-  return MemoryStream(FData + "--" + FBoundary.toLatin1() + "--\r\n");
+  FData += "--" + FBoundary.toLatin1() + "--\r\n";
+  return MemoryStream(FData);
 }
 
 void TMultipartFormData::BeginPart(const QString& headers) {

@@ -78,6 +78,12 @@ void CheckToken(const ICancellationToken* token) {
   if (result == TWaitResult::Error) throw EHttpClientException(ClientError::IncorrectHandleType);
 }
 
+bool IsHeaderName(const QString& text) {
+  return !text.isEmpty() && std::ranges::all_of(text, [](QChar c) {
+    return c > u' ' && c < u'\x7F' && !u"\"(),/:;<=>?@[\\]{}"_s.contains(c);
+  });
+}
+
 std::pair<QByteArray, QByteArray> SplitHeader(const QByteArray& line) {
   const qsizetype colon = line.indexOf(':');
   return {line.left(colon).trimmed(), line.mid(colon + 1).trimmed()};
@@ -116,10 +122,10 @@ TTransfer::TTransfer()
 }
 
 void TTransfer::AddHeader(const QString& name, const QString& value) {
-  const QString line = name + u": "_s + value;
-  if (std::ranges::any_of(line, [](QChar c) { return c == u'\r' || c == u'\n' || c.isNull(); }))
-    throw EHttpClientException(ClientError::InvalidHeader);
-  FHeaders.reset(curl_slist_append(FHeaders.release(), line.toUtf8()));
+  const bool endsLine =
+      std::ranges::any_of(value, [](QChar c) { return c == u'\r' || c == u'\n' || c.isNull(); });
+  if (endsLine || !IsHeaderName(name)) throw EHttpClientException(ClientError::InvalidHeader);
+  FHeaders.reset(curl_slist_append(FHeaders.release(), (name + u": "_s + value).toUtf8()));
 }
 
 void TTransfer::RemoveHeader(const QString& name) {
