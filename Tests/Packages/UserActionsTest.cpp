@@ -368,15 +368,20 @@ TEST_F(UserActions, RunPrograms) {
 }
 
 TEST_F(UserActions, SayWhatTheirProgramReturned) {
-  for (const QString& language : {u"JavaScript"_s, u"VBScript"_s}) {
+  for (const auto& [language, result] : {std::pair(u"JavaScript"_s, u"return "_s),
+                                         {u"VBScript"_s, u"GetExecutablePath = "_s},
+                                         {u"Python"_s, u"Result = "_s}}) {
     TKQUserActionPackageDef package(u"Test"_s);
     TKQUserActionDef& action = Add(package, u"Fail"_s);
     action.ScriptLanguage = language;
     action.SetBaseType(ExecuteProgramAction);
-    const QString result = language == u"VBScript" ? u"GetExecutablePath = "_s : u"return "_s;
     SetScript(action, u"GetExecutablePath", result + u"\"/bin/false\""_s);
     Load(package);
     EXPECT_THAT(RunActions({}, Text(u"Fail"_s)), Contains(u"  Error: The program returned : 1"_s));
+    const auto made = New<TKQBaseUserAction>();
+    made->SetActionTypeID(u"{TypeOfFail}"_s);
+    TKQActionValidateErrorList errors;
+    EXPECT_TRUE(made->InternalValidate(nullptr, errors, false)) << language.toStdString();
   }
 }
 

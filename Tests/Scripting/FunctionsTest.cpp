@@ -59,6 +59,9 @@ TEST_F(ScriptFunctions, WorkInTheFolderOfTheScript) {
   EXPECT_EQ(Call(u"SetCurrentDir", u"none"_s), TVariant(false));
   EXPECT_EQ(Call(u"SetCurrentDir", u"/"_s), TVariant(true));
   EXPECT_EQ(Call(u"ExpandFileName", u"x"_s), TVariant(u"/x"_s));
+  for (const auto& [folder, path] :
+       {std::pair(u""_s, u"/x"_s), {u"none"_s, u"/x"_s}, {u"usr"_s, u"/usr/x"_s}, {u"/usr"_s, u"/usr/x"_s}})
+    EXPECT_EQ(Call(u"ExpandRelativePath", u"x"_s, folder), TVariant(path));
   EXPECT_EQ(Call(u"RunProcess", u"pwd"_s, QString(), true, true, QString()), TVariant(u"/\r\n"_s));
   EXPECT_EQ(Call(u"RunProcess", u"false"_s, QString(), true, false, QString()), TVariant(QString()));
   const std::tuple<QString, QString, QString> failures[] = {

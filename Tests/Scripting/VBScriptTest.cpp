@@ -38,6 +38,7 @@ TEST(VBScript, Calculates) {
       {u"CSng(0.1) + 1"_s, u"Single 1.1"_s},
       {u"#2024-01-31# + 1"_s, u"Date 2024-02-01"_s},
       {u"#2024-02-01# - #2024-01-31#"_s, u"Double 1"_s},
+      {u"TimeValue(\"2024-01-02 10:00\") = #10:00#"_s, u"Boolean True"_s},
       {u"&HFFFF"_s, u"Integer -1"_s},
       {u"&HFFFF&"_s, u"Long 65535"_s},
       {u"1E5"_s, u"Double 100000"_s},
@@ -307,6 +308,9 @@ TEST(VBScript, SaysWhereAScriptFails) {
 
       {u"Print 1\nIf x = 1\nPrint 2"_s, u"1017 Expected 'Then' (Test 2:9)"_s},
       {u"Sub S\nPrint 1"_s, u"1014 Expected 'End' (Test 2:8)"_s},
+      {u"Sub S\nPublic Function F"_s,
+       u"1024 Expected statement. Procedures and classes stand by themselves, as in the project's global "
+       "script. (Test 2:8)"_s},
       {u"x = (1 + 2"_s, u"1006 Expected ')' (Test 1:11)"_s},
       {u"x = \"abc"_s, u"1033 Unterminated string constant (Test 1:9)"_s},
       {u"x = 1 2"_s, u"1025 Expected end of statement (Test 1:7)"_s},

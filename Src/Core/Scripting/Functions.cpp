@@ -63,9 +63,6 @@ double StrToDate(const QString& text) {
 }
 double StrToDateTime(const QString& text) { return TextToDateTime(text).Days; }
 
-QString ExpandRelativePath(const QString& filePath, const QString& directory) {
-  return TPathUtils::ExpandRelativePath(filePath, directory);
-}
 QString CanonicalizePath(const QString& filePath) { return TPathUtils::CompressRelativePath(filePath); }
 QString CanonicalizePathWithBase(const QString& basePath, const QString& filePath) {
   return TPathUtils::CompressRelativePath(basePath, filePath);
@@ -218,6 +215,14 @@ bool TGlobalScriptFunctionsWrapper::FileExists(const QString& fileName) const {
   return !fileName.isEmpty() && IsFile(FContext->ExpandPath(fileName));
 }
 
+// Where there is no such folder, the path belongs to that of the script.
+QString TGlobalScriptFunctionsWrapper::ExpandRelativePath(const QString& filePath,
+                                                          const QString& directory) const {
+  const QString folder = FContext->ExpandPath(directory);
+  return TPathUtils::ExpandRelativePath(filePath,
+                                        TPathUtils::DirectoryExists(folder) ? folder : GetCurrentDir());
+}
+
 QString TGlobalScriptFunctionsWrapper::GetValueFromIniFile(const QString& iniFile, const QString& section,
                                                            const QString& key,
                                                            const QString& defaultValue) const {
@@ -296,7 +301,7 @@ void TGlobalScriptFunctionsWrapper::Describe(TClass<TGlobalScriptFunctionsWrappe
   c.Method("ExpandFileName", &T::ExpandFileName).Parameters({"FileName"});
   c.Method("ExpandUNCFileName", &T::ExpandFileName).Parameters({"FileName"});
   c.Method("FileExists", &T::FileExists).Parameters({"FileName"});
-  c.Method("ExpandRelativePath", T::MethodOf<&ExpandRelativePath>()).Parameters({"filePath", "directory"});
+  c.Method("ExpandRelativePath", &T::ExpandRelativePath).Parameters({"filePath", "directory"});
   c.Method("ExtractRelativePath", T::MethodOf<&TPathUtils::ExtractRelativePath>())
       .Parameters({"filePath", "basePath"});
   c.Method("CanonicalizePath", T::MethodOf<&CanonicalizePath>()).Parameters({"filePath"});

@@ -1,5 +1,5 @@
-// What scripts in VBScript and JavaScript can call without naming an object. Those in Python and PowerShell use
-// the modules of their language, and know of the engine what Managed/ManagedEngine.h says.
+// What scripts in VBScript and JavaScript can call without naming an object. Those in Python and PowerShell
+// use the modules of their language, and know of the engine what Managed/ManagedEngine.h says.
 #pragma once
 
 #include <memory>
@@ -63,6 +63,7 @@ class TGlobalScriptFunctionsWrapper : public TScriptFunctions {
   bool SetCurrentDir(const QString& dir) const { return FContext->SetCurrentDir(dir); }
   QString ExpandFileName(const QString& fileName) const { return FContext->ExpandPath(fileName); }
   bool FileExists(const QString& fileName) const;
+  QString ExpandRelativePath(const QString& filePath, const QString& directory) const;
   QString GetValueFromIniFile(const QString& iniFile, const QString& section, const QString& key,
                               const QString& defaultValue) const;
   void SetValueInIniFile(const QString& iniFile, const QString& section, const QString& key,

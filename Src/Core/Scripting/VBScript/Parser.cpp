@@ -100,20 +100,26 @@ class TParser final : public TStatementReader {
   }
 
   void ReadPublic() {
-    if (FScope) Fail(ExpectedStatement, Last());
+    const bool isProcedure = Next().Is(u"Sub") || Next().Is(u"Function");
+    if (FScope && !isProcedure) Fail(ExpectedStatement, Last());
     if (TakeIf(u"Const")) return ReadConst();
-    if (Next().Is(u"Sub") || Next().Is(u"Function")) {
-      Take();
-      return ReadOuterProcedure();
-    }
-    return ReadDim();
+    if (!isProcedure) return ReadDim();
+    Take();
+    ReadOuterProcedure();
   }
 
   // Procedures.
 
+  // The script of an action is a procedure itself.
+  void CheckIsOutside() const {
+    if (!FScope && GetNesting() <= 1) return;
+    FailSyntax(ExpectedStatement, *FSource, Last().Line, Last().Column,
+               u". Procedures and classes stand by themselves, as in the project's global script."_s);
+  }
+
   void ReadOuterProcedure() {
+    CheckIsOutside();
     const TToken& kind = Last();
-    if (FScope || GetNesting() > 1) Fail(ExpectedStatement, kind);
     const TScope scope = ReadProcedure(kind.Text, kind.Is(u"Function"));
     Bind(scope, nullptr);
     const TProcedure* const procedure = scope.Procedure;
@@ -170,7 +176,7 @@ class TParser final : public TStatementReader {
   // Classes.
 
   void ReadClass() {
-    if (FScope || GetNesting() > 1) Fail(ExpectedStatement, Last());
+    CheckIsOutside();
     auto definition = std::make_unique<TClassDefinition>();
     definition->Name = TakeName().Text.toString();
     EndStatement();

@@ -63,9 +63,9 @@ constexpr struct {
 
 }  // namespace
 
-void FailSyntax(TSyntaxError error, const TSource& source, int line, int column) {
+void FailSyntax(TSyntaxError error, const TSource& source, int line, int column, const QString& advice) {
   const auto* const found = std::ranges::find(Texts, error, [](const auto& text) { return text.Error; });
-  EScriptError failure(int(error), found->Text.toString(), u"VBScript compilation error"_s);
+  EScriptError failure(int(error), found->Text.toString() + advice, u"VBScript compilation error"_s);
   failure.SetOrigin({}, {source.Name, source.FirstLine + line - 1, column});
   throw EScriptError(failure);
 }

@@ -55,7 +55,8 @@ enum class TSyntaxError {
   DefaultOnlyOnGet = 1058
 };
 
-// Raises the error, which has a number and a text as the language gives them.
-[[noreturn]] void FailSyntax(TSyntaxError error, const TSource& source, int line, int column);
+// Raises the error, which has a number and a text as the language gives them, with what else helps.
+[[noreturn]] void FailSyntax(TSyntaxError error, const TSource& source, int line, int column,
+                             const QString& advice = {});
 
 }  // namespace Tarvo::VBScript
