@@ -195,6 +195,18 @@ TEST_F(LogArchive, KeepsTheFirstLineOfOldErrors) {
   EXPECT_GT(errors.GetText(0).size(), 1000);
 }
 
+TEST_F(LogArchive, TellsWhatHasFailedARunWithoutAnAction) {
+  ASSERT_TRUE(Archive.Open(File(), false));
+  Start();
+  Archive.Write(TCoreTargetStatusMessage{.MessageText = u"no room"_s, .Status = Error});
+  Archive.Write(TCoreBuildEndMessage{.BuildResult = false});
+  Archive.Close();
+  Platform::TDatabase database(File(), true);
+  auto errors = database.Query("SELECT LastError FROM KQBuildHistory");
+  ASSERT_TRUE(errors.Next());
+  EXPECT_EQ(errors.GetText(0), u"no room"_s);
+}
+
 TEST_F(LogArchive, KnowsHowLongARunHasTaken) {
   const TTimeZone zone("CET-1CEST,M3.5.0,M10.5.0/3");
   const struct {

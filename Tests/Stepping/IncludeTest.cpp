@@ -10,13 +10,13 @@ namespace {
 
 class IncludedProject : public TRunTest {
  protected:
-  void Include(const QString& action) {
+  void Include(const QString& action, const QString& variables = {}) {
     TVariant file = Folder.filePath(u"inner.orp5"_s);
-    TFileWriter::SaveToFile(
-        file.ToText(),
-        u"project\nbegin\ntarget\nbegin\nname = Default\ntargetid = L\nrootaction\nbegin\n"_s + action +
-            u"\nbegin\nid = A\nend\nend\nend\nend"_s,
-        true, TTextEncoding::Utf8);
+    TFileWriter::SaveToFile(file.ToText(),
+                            u"project\nbegin\n"_s + variables +
+                                u"target\nbegin\nname = Default\ntargetid = L\nrootaction\nbegin\n"_s +
+                                action + u"\nbegin\nid = A\nend\nend\nend\nend"_s,
+                            true, TTextEncoding::Utf8);
     Add<TIncludeProjectAction>()->Put(u"ProjectFile", {&file, 1});
   }
 
@@ -78,6 +78,18 @@ TEST_F(IncludedProject, OpensWithoutDefinitionsOnlyIfTheHostWantsThat) {
       EXPECT_EQ(isOpened(), !refuses);
     }
   }
+}
+
+// Like one that runs alone. What the file cannot hold is only reported.
+TEST_F(IncludedProject, KeepsItsOtherValuesWhenANameIsNoneOfXML) {
+  const QString variable = u"variable\nbegin\nname = %s\ndefaultvalue = 5\nispersistent = true\nend\n"_s;
+  Include(u"action.group"_s,
+          u"variables\nbegin\n"_s + Format(variable, u"2nd") + Format(variable, u"KEPT") + u"end\n"_s);
+  testing::internal::CaptureStderr();
+  Run();
+  EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("\"2nd\" is not a valid XML name"));
+  EXPECT_TRUE(Runner.GetRunResult());
+  EXPECT_TRUE(TFileReader::LoadFromFile(Folder.filePath(u"inner.orpInf"_s)).Text.contains(u"<KEPT>"_s));
 }
 
 }  // namespace

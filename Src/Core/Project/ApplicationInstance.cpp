@@ -264,15 +264,6 @@ void TKQApplication::SaveProjectInfo() {
   }
 }
 
-void TKQApplication::KeepValues() {
-  try {
-    FProject->KeepValues();
-  } catch (const EException& error) {
-    if (!FProjectIsReadOnly && !dynamic_cast<const ESideFileOmission*>(&error)) throw;
-    ReportOmission({TOmission::TKind::Value, FProject->GetName(), error.GetMessage()});
-  }
-}
-
 void TKQApplication::SaveProjectDebuggingInfo() {
   try {
     FProject->GetDebuggingInfo().Save();

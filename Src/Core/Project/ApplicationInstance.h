@@ -91,9 +91,6 @@ class TKQApplication : public IKQApplicationInstance {
   // until they are saved.
   void LoadProjectInfo();
   void SaveProjectInfo();
-  // The persistent variables, after a run. Raises when they cannot be saved. Who can only read the project,
-  // or has given a variable a name that XML does not allow, still gets a run: that is only reported.
-  void KeepValues();
   const TStringList& GetWatchList() const { return FWatchList; }
   void SetWatchList(const TStringList& expressions) { FWatchList = expressions; }
   void LoadWatchList();

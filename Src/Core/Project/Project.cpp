@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "Actions/Root.h"
+#include "Project/SideFile.h"
 #include "Scripting/DotNet/AssemblyCache.h"
 #include "Serialization/ObjectReader.h"
 #include "Utils/Objects/ClassTable.h"
@@ -251,9 +252,14 @@ void TKQProject::ResetBuildStatus() {
 
 void TKQProject::RestoreValues() { FInfo->LoadPersistentVariables(FCryptoAlgorithm, *FVariables); }
 
-void TKQProject::KeepValues() {
+void TKQProject::KeepValues(bool isReadOnly) {
   FInfo->UpdatePersistentVariables(FCryptoAlgorithm, *FVariables);
-  if (FInfo->GetModified()) FInfo->Save();
+  try {
+    if (FInfo->GetModified()) FInfo->Save();
+  } catch (const EException& error) {
+    if (!isReadOnly && !dynamic_cast<const ESideFileOmission*>(&error)) throw;
+    ReportOmission({TOmission::TKind::Value, GetName(), error.GetMessage()});
+  }
 }
 
 void TKQProject::ResetLocalVariables() {

@@ -95,9 +95,10 @@ class TKQProject : public IKQProject {
   void SetIsRunning(bool isRunning) { FIsRunning = isRunning; }  // by its run
   void ResetBuildStatus();                                       // before a run
   // Persistent variables get the values that the project remembers, and it remembers theirs and those of
-  // actions.
+  // actions. That raises when they cannot be saved. Who can only read the project, or has a name that XML
+  // does not allow, still gets a run, so then it is only reported.
   void RestoreValues();
-  void KeepValues();
+  void KeepValues(bool isReadOnly);
   void ResetLocalVariables();
   // Also from assemblies that were built again. Raises while the project runs.
   void ReloadAllCustomActionsFromPackageDefs();

@@ -123,7 +123,7 @@ void TProjectTask::Reset() {
 // The next run would go on from old ones.
 void TProjectTask::KeepValues() {
   try {
-    FApplication->KeepValues();
+    FProject->KeepValues(FApplication->GetProjectIsReadOnly());
   } catch (const EException& error) {
     FApplication->GetActionMessageChannel()->Post(
         TCoreTargetStatusMessage{.MessageText = FRun->Mask(error.GetMessage()), .Status = TStatusTag::Error});

@@ -94,7 +94,7 @@ bool TIncludedProject::Close() noexcept {
   // While the variables of the including project hide others, these keep their values.
   RunInDestructor([&] {
     try {
-      FInstance->KeepValues();
+      GetProject().KeepValues(FInstance->GetProjectIsReadOnly());
     } catch (const std::exception&) {
       isKept = false;
       FAction.LogError(Format(u"Unable to save project information: %s : %s", FInstance->GetProjectFileName(),
