@@ -54,7 +54,8 @@ void TMultipartFormData::AddStream(const QString& fieldName, QIODevice& stream, 
   headers += u"\r\nContent-Type: "_s + (contentType.isEmpty() ? FindContentType(fileName) : contentType);
   const qsizetype begin = FData.size();
   BeginPart(headers);
-  FData.reserve(FData.size() + stream.size());  // a file may take half of the memory
+  // With room for what follows: to grow for that would take the memory of a large file once more.
+  FData.reserve(FData.size() + stream.size() + 4096);
   try {
     ReadPieces(stream, 1 << 20, [this](const QByteArray& piece) { FData += piece; });
   } catch (...) {
