@@ -176,6 +176,24 @@ TEST_F(LogArchive, RecordsActionsWithTheSameID) {
   EXPECT_TRUE(LastRun().Result);
 }
 
+TEST_F(LogArchive, KeepsTheErrorsOfRuns) {
+  ASSERT_TRUE(Archive.Open(File(), false));
+  Start();
+  StartAction(u"{a}"_s);
+  Archive.Write(TCoreActionStartMessageGroupMessage{.ActionID = u"{a}"_s, .MessageGroupName = u"Output"_s});
+  Log(u"{a}"_s, u"@ENDGROUP"_s);  // a program can write this, too
+  Archive.Write(TCoreActionEndMessageGroupMessage{.ActionID = u"{a}"_s});
+  Log(u"{a}"_s, u"It returned : 1"_s, Error);
+  EndAction(u"{a}"_s, false);
+  End(u"{a}"_s);
+  Archive.Close();
+  Platform::TDatabase database(File(), true);
+  auto errors = database.Query("SELECT LastError FROM KQBuildHistory");
+  ASSERT_TRUE(errors.Next());
+  EXPECT_EQ(errors.GetText(0),
+            u"Action \"Title of {a}\" [Test] failed.\r\nOutput\r\n@ENDGROUP\r\nIt returned : 1"_s);
+}
+
 TEST_F(LogArchive, KeepsTheFirstLineOfOldErrors) {
   ASSERT_TRUE(Archive.Open(File(), false));
   Archive.SetMaxEntries(1);

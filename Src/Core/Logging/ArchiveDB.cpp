@@ -207,8 +207,11 @@ QString TKQLogArchiveDBImpl::GetLastActionErrorText(const QString& actionID, qin
     return errors.Next() ? errors.GetText(0) : QString();
   }
   TStringList lines;
-  for (auto rows = FDatabase.Query(
-           "SELECT Message FROM KQMessages WHERE ParentID = ? ORDER BY MessageID DESC LIMIT 20", {logID});
+  // Of a group, its name (see Queries.h).
+  for (auto rows = FDatabase.Query("SELECT iif(GroupMarker = 1, substr(Message, 15), Message) "
+                                   "FROM KQMessages WHERE ParentID = ? AND GroupMarker <> 2 "
+                                   "ORDER BY MessageID DESC LIMIT 20",
+                                   {logID});
        rows.Next();)
     lines.push_back(rows.GetText(0));
   auto action = FDatabase.Query("SELECT ItemName, ActionName FROM KQLog WHERE LogID = ?", {logID});
