@@ -35,9 +35,9 @@ void Report(const QString& text) {
 
 constexpr auto JournalSuffix = "-journal"_L1;
 
+const QString InUse = u"Log file is locked by another Orvane instance"_s;
+
 QString TextOf(const EDatabaseError& error, const QString& fileName) {
-  if (error.GetKind() == EDatabaseError::TKind::Locked)
-    return u"Log file is locked by another Orvane instance"_s;
   const QString name = ExtractFileName(fileName).chopped(ExtractFileExt(fileName).size());
   return u"Unable to open log file "_s + name + u"\r\n"_s + QString::fromUtf8(error.what());
 }
@@ -57,8 +57,7 @@ void CopyFile(const QString& oldName, const QString& newName, bool overwriteExis
     try {
       Platform::TDatabase(target, false);
     } catch (const EDatabaseError& error) {
-      if (error.GetKind() == EDatabaseError::TKind::Locked)
-        throw EKQLogErrorException(TextOf(error, newName));
+      if (error.GetKind() == EDatabaseError::TKind::Locked) throw EKQLogInUseException(InUse);
     }
   }
   QFile::remove(target + JournalSuffix);  // whose changes were undone when the archive was opened
@@ -99,7 +98,10 @@ bool TKQLogArchive::Open(const QString& fileName, bool isReadOnly, const TDBProg
       OpenFile(fileName, isReadOnly, progress);
     } catch (const EDatabaseError& error) {
       if (error.GetKind() != EDatabaseError::TKind::Damaged || isReadOnly) {
-        FErrorMessage = TextOf(error, fileName);
+        // Everybody who may read the file can lock it, but not as a run does.
+        const bool isInUse = error.GetKind() == EDatabaseError::TKind::Locked && IsInUse(FFileName);
+        FErrorMessage = isInUse ? InUse : TextOf(error, fileName);
+        if (isInUse) throw EKQLogInUseException(FErrorMessage);
         throw EKQLogErrorException(FErrorMessage);
       }
       report = MoveAside(error);

@@ -25,6 +25,12 @@ class EKQLogErrorException : public EException {
   using EException::EException;
 };
 
+// It belongs to another run at the moment, or to an editor.
+class EKQLogInUseException : public EKQLogErrorException {
+ public:
+  using EKQLogErrorException::EKQLogErrorException;
+};
+
 // The log archive of a project: one file with its last runs.
 //
 //   TKQLogArchive archive;

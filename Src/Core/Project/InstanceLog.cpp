@@ -6,6 +6,7 @@
 #include "Logging/Utils.h"
 #include "Options/Logging.h"
 #include "Platform/Locations.h"
+#include "Serialization/Common.h"
 #include "Utils/Files/Files.h"
 #include "Utils/Files/IniFile.h"
 #include "Utils/Host.h"
@@ -109,10 +110,27 @@ void TInstanceLog::Open(const TProjectFile& project, TProjectLogMode mode,
   RemoveLostTemporaries();
   FWantsTemporary = mode == TProjectLogMode::UseTemp;
   if (project.Version != CurrentProjectFileVersion || FWantsTemporary) return OpenTemporary();
+  GetArchive().SetProject(project.FileName);
   const QString fileName = LogFileName(project, mode);
+  if (mode != TProjectLogMode::LoadOrTemp) return OpenFile(fileName, progress);
+  try {
+    // Beside the file, each run needs room for a journal.
+    const QString folder = ExtractFilePath(fileName);
+    if (!QFileInfo(ToHostPath(folder)).isWritable())
+      throw EException(u"Its folder is read only: "_s + folder);
+    OpenFile(fileName, progress);
+  } catch (const EKQLogInUseException&) {
+    throw;
+  } catch (const EException& error) {
+    ReportOmission({TOmission::TKind::Value, fileName, u"This run leaves no log. "_s + error.GetMessage()});
+    FWantsTemporary = true;
+    OpenTemporary();
+  }
+}
+
+void TInstanceLog::OpenFile(const QString& fileName, const TDBProgressCallback& progress) {
   const QFileInfo file(ToHostPath(fileName));
   if (file.exists() && !file.isWritable()) throw EException(u"Log file is read only: "_s + fileName);
-  GetArchive().SetProject(project.FileName);
   if (!GetArchive().Open(fileName, false, progress))
     throw EException(u"Unable to read log file: "_s + GetArchive().GetErrorMessage());
 }

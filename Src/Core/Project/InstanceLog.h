@@ -10,10 +10,11 @@ namespace Tarvo {
 
 // Where the runs of a project are recorded.
 enum class TProjectLogMode {
-  DontLoad,  // nowhere
-  Load,      // beside the project
-  UseTemp,   // in a file that lasts as long as the instance is open
-  UseConfig  // beside the project, or in the folder that the file ".orlcfg" beside it has for this user
+  DontLoad,    // nowhere
+  Load,        // beside the project
+  LoadOrTemp,  // the same; as UseTemp where that cannot be, such as on a full disk, which is reported then
+  UseTemp,     // in a file that lasts as long as the instance is open
+  UseConfig    // beside the project, or in the folder that the file ".orlcfg" beside it has for this user
 };
 
 // Records what happens on a channel in the archive of a project: chooses the file, opens it, and takes it
@@ -38,6 +39,7 @@ class TInstanceLog {
   TKQLogArchive& GetArchive() const { return *FReceiver->GetArchive(); }
 
  private:
+  void OpenFile(const QString& fileName, const TDBProgressCallback& progress);
   void DeleteTemporary();
   void Follow();
 
