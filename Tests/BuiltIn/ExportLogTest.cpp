@@ -10,6 +10,7 @@
 namespace Tarvo {
 namespace {
 
+using testing::AllOf;
 using testing::Contains;
 using testing::Not;
 
@@ -42,7 +43,7 @@ TEST_F(ExportLog, MakesPages) {
     EXPECT_EQ(page.count(u"class=\"Error\""), 1);
     EXPECT_EQ(page.contains(u"<details"), style == u"Tree");
     EXPECT_EQ(page.count(u">Running</span>"), 1);  // the export itself
-    EXPECT_TRUE(page.contains(u">Still running at 2") && !page.contains(u">Ended<"));
+    EXPECT_TRUE(page.contains(u">Written during the run, 2") && !page.contains(u">Ended<"));
   }
 }
 
@@ -66,12 +67,21 @@ TEST_F(ExportLog, WritesParts) {
 
   const QString before = Output();
   const QString lost = u"{11111111-0000-4000-8000-000000000001}"_s;
-  const auto log = RunActions({}, Export({u"exportfragment = expActionList"_s, u"actionlistid = "_s + lost}));
-  EXPECT_THAT(
-      log, Contains(u"  Error: Error Exporting Log : The project has no action list with the ID "_s + lost));
+  const std::pair<QStringList, QString> fragments[] = {
+      {{u"exportfragment = expActionList"_s, u"actionlistid = "_s + lost}, u"action list"_s},
+      {{u"exportfragment = expAction"_s, u"fragmentactionid = "_s + lost}, u"action"_s}};
+  for (const auto& [properties, kind] : fragments)
+    EXPECT_THAT(
+        RunActions({}, Export(properties)),
+        Contains(Format(u"  Error: Error Exporting Log : The project has no %s with the ID %s", kind, lost)));
   const auto other = RunActions({}, Export({u"exportformat = efHTML"_s, u"templatefile = /no/sheet.xsl"_s}));
   EXPECT_THAT(other, Contains(u"  Error: Error Exporting Log : Stylesheet not found: /no/sheet.xsl"_s));
   EXPECT_EQ(Output(), before);
+
+  const auto early = RunActions({}, Export({u"exportfragment = expAction"_s, u"fragmentactionid = later"_s}) +
+                                        ActionText(u"action.group"_s, {u"id = later"_s}));
+  EXPECT_THAT(early,
+              AllOf(Contains(u"  Warning: The action has not run yet"_s), Contains(u"  Success: Success"_s)));
 }
 
 TEST_F(ExportLog, FindsListsThatRanInParallel) {

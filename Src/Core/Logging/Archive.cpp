@@ -376,6 +376,10 @@ TKQLogItems TKQLogArchive::GetLogsForAction(const QString& buildID, const QStrin
   return Read([&](auto& database) { return Tarvo::GetLogsForAction(database, buildID, actionID); });
 }
 
+bool TKQLogArchive::HasRun(const QString& buildID, const QString& id) const {
+  return Read([&](auto& database) { return Tarvo::HasRun(database, buildID, id); });
+}
+
 TKQLogItems TKQLogArchive::FindActionsWithDescription(const QString& buildID,
                                                       const QString& searchText) const {
   return Read(

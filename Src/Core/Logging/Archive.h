@@ -89,6 +89,7 @@ class TKQLogArchive {
   TKQLogItems GetLastErrorAction(const QString& buildID) const { return GetActionsInError(buildID, 1); }
   TKQLogItems GetIgnoredActionsInError(const QString& buildID) const;
   TKQLogItems GetLogsForAction(const QString& buildID, const QString& actionID) const;
+  bool HasRun(const QString& buildID, const QString& id) const;
   TKQLogItems FindActionsWithDescription(const QString& buildID, const QString& searchText) const;
   int GetActionCountOfLastGoodBuild() const;
   TStatsObj GetBuildSuccessRatio(const TBuildStatsRange& range) const;

@@ -143,6 +143,13 @@ TKQLogItems GetLogsForAction(Platform::TDatabase& database, const QString& build
                      {buildID, actionID}));
 }
 
+bool HasRun(Platform::TDatabase& database, const QString& buildID, const QString& id) {
+  return database.QueryNumber(
+             "SELECT EXISTS (SELECT 1 FROM KQLog WHERE BuildID = ?1 AND (ActionID = ?2 OR OriginalActionID = "
+             "?2))",
+             {buildID, id}) != 0;
+}
+
 TKQLogItems FindActionsWithDescription(Platform::TDatabase& database, const QString& buildID,
                                        const QString& searchText) {
   const auto startsWith = [&searchText](QStringView prefix) {

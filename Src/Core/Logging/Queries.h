@@ -24,6 +24,8 @@ TKQLogItems GetActionsInError(Platform::TDatabase& database, const QString& buil
 TKQLogItems GetIgnoredActionsInError(Platform::TDatabase& database, const QString& buildID);
 TKQLogItems GetLogsForAction(Platform::TDatabase& database, const QString& buildID, const QString& actionID);
 
+bool HasRun(Platform::TDatabase& database, const QString& buildID, const QString& id);  // also as a copy
+
 // Letter case does not matter. Behind "action:" a text is searched only in titles, behind "message:" only in
 // messages.
 TKQLogItems FindActionsWithDescription(Platform::TDatabase& database, const QString& buildID,

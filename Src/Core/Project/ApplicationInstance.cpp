@@ -313,6 +313,16 @@ void TKQApplication::SetDisableSaveLogtoArchive(bool disable) {
   if (FLog) FLogReceiver->SetDisableSaveLogtoArchive(disable);
 }
 
+const TKQLogArchive& TKQApplication::GetOpenLog() const {
+  if (!FLogReceiver) throw EKQLogErrorException(u"Unable to open current log."_s);
+  return *FLogReceiver->GetArchive();
+}
+
+bool TKQApplication::HasRun(const QString& id) const {
+  const TKQLogArchive& archive = GetOpenLog();
+  return archive.HasRun(archive.GetCurrentBuildID(), id);
+}
+
 bool TKQApplication::ExportLog(TKQLogExport what, const TLogPageStyle& style,
                                const IStringExpand* expander) const {
   const auto parent = GetParent();
@@ -320,8 +330,7 @@ bool TKQApplication::ExportLog(TKQLogExport what, const TLogPageStyle& style,
   const bool isFromRoot = isWhole && parent && what.Options.Contains(TKQLogExportOption::eoExportFromRoot);
   what.ProjectFileName = isFromRoot ? parent->GetProjectFileName() : FFileName;
   what.LogTitle = isFromRoot || !what.ActionID.isEmpty() ? QString() : ExtractFileName(FFileName);
-  if (!FLogReceiver) throw EKQLogErrorException(u"Unable to open current log."_s);
-  const TKQLogArchive& archive = *FLogReceiver->GetArchive();
+  const TKQLogArchive& archive = GetOpenLog();
   const QString buildID = archive.GetCurrentBuildID();
   if (what.Format != TExportFormat::efHTML) return archive.ExportBuildLog(buildID, what).has_value();
 

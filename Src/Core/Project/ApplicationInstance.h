@@ -77,6 +77,7 @@ class TKQApplication : public IKQApplicationInstance {
   // names are those of this project, unless the export is to be from the root. The style is for HTML.
   bool ExportLog(TKQLogExport what, const TLogPageStyle& style = {},
                  const IStringExpand* expander = nullptr) const;
+  bool HasRun(const QString& id) const;  // an action or a list, in that run
 
   std::shared_ptr<TVariableNamespace> GetVariableNameSpace() const override;
   // A predefined variable, for the run and in default values.
@@ -106,6 +107,7 @@ class TKQApplication : public IKQApplicationInstance {
  private:
   void ReadProjectFile(const QString& fileName);
   void OpenLog(TProjectLogMode mode, const TDBProgressCallback& progress);
+  const TKQLogArchive& GetOpenLog() const;
   void MakeStandAlone();
   void MakeIncluded(IKQApplicationInstance& parent, bool hookNamespace);
   void SetupVariableNameSpaces(const std::shared_ptr<TVariableNamespace>& parentNamespace);

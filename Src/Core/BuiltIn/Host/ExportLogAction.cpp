@@ -157,7 +157,7 @@ TKQLogExportOptions TExportLogAction::GetExportOptions() const {
   return options;
 }
 
-bool TExportLogAction::Export(const QString& fileName, const QString& styleSheet) const {
+bool TExportLogAction::Export(const QString& fileName, const QString& styleSheet) {
   const auto context = GetActionContext();
   const auto instance = std::dynamic_pointer_cast<TKQApplication>(context->GetApplicationInstance());
   if (!instance) throw EException(u"Error: Call to GetApplicationInstance failed!"_s);
@@ -176,8 +176,13 @@ bool TExportLogAction::Export(const QString& fileName, const QString& styleSheet
     if (!project->GetActionLists().GetListByTargetID(FActionListID))
       throw EException(u"The project has no action list with the ID "_s + FActionListID);
     what.TargetID = FActionListID;  // a list that runs as a copy has another object ID
+    if (!instance->HasRun(FActionListID)) LogWarning(u"The action list has not run yet"_s);
   } else if (FExportFragment == TExportFragment::expAction) {
     what.ActionID = FFragmentActionID;
+    const bool hasRun = instance->HasRun(FFragmentActionID);  // also one of an included project
+    if (!hasRun && !project->FindActionByOriginalID(FFragmentActionID))
+      throw EException(u"The project has no action with the ID "_s + FFragmentActionID);
+    if (!hasRun) LogWarning(u"The action has not run yet"_s);
   } else if (project->GetIsIncluded() && !FExportFromRoot) {
     what.TargetID = GetListOfParentRun(*instance);
   }

@@ -28,7 +28,7 @@ class TExportLogAction : public TKQAction {
 
  private:
   TKQLogExportOptions GetExportOptions() const;
-  bool Export(const QString& fileName, const QString& styleSheet) const;
+  bool Export(const QString& fileName, const QString& styleSheet);
   QString GetListOfParentRun(const TKQApplication& instance) const;
 
   QString FOutputFile, FTemplateFile, FActionListID, FFragmentActionID;
