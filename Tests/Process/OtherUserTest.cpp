@@ -7,6 +7,8 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QTemporaryDir>
+#include <sys/resource.h>
+#include <unistd.h>
 
 #include "OwnMachine.h"
 #include "Process/Process.h"
@@ -54,7 +56,11 @@ class TOtherUser : public testing::Test {
 
 TEST_F(TOtherUser, CanBeChosenByRoot) { RunHost(u"env TOKEN=ofhost SHARED=host SAME=same"_s); }
 TEST_F(TOtherUser, CanBeChosenByAnybody) {
-  RunHost(u"env TOKEN=ofhost SHARED=host SAME=same setpriv --reuid=65534 --regid=65534 --clear-groups"_s);
+  const QString nobody = u"--reuid=65534 --regid=65534 --clear-groups"_s;
+  if (RunProcess(u"setpriv"_s, Format(u"%s test -x \"%s\"", nobody, QCoreApplication::applicationFilePath()),
+                 true) != 0)
+    GTEST_SKIP() << "nobody else can run this program";
+  RunHost(u"env TOKEN=ofhost SHARED=host SAME=same setpriv "_s + nobody);
 }
 
 // Not counting those that have ended and whose exit code nobody has collected.
@@ -111,7 +117,9 @@ TEST(OtherUser, DISABLED_GivesItsVariablesAndPriorityInHost) {
       u"-e \"1 while wait() != -1; print qq($ENV{HOME} $ENV{TMPDIR} $ENV{USER} <$ENV{TOKEN}> $ENV{SHARED} $ENV{SAME} ), getpriority(0, 0)\""_s);
   TStringList output;
   EXPECT_EQ(process.ExecuteToStrings(output), 0);
-  EXPECT_THAT(output, ElementsAre(u"it's"_s, u"here there tester <> project same 5"_s));
+  // Only root gives a program more than its host has.
+  const int niceness = geteuid() == 0 ? 5 : std::max(5, getpriority(PRIO_PROCESS, 0));
+  EXPECT_THAT(output, ElementsAre(u"it's"_s, Format(u"here there tester <> project same %d", niceness)));
 }
 
 TEST(OtherUser, DISABLED_StartsNothingWithoutTheRightPasswordInHost) {
