@@ -108,8 +108,12 @@ TEST_F(OptionsList, ReadsSecretsOfBothCiphers) {
     CryptoOptions()->SetDefaultCryptoAlgorithm(algorithm);
     EXPECT_TRUE(CryptoOptions()->IsModified());
   }
-  EXPECT_THROW(TKQOptionsObject::DecryptString(u"x"_s), ECryptoError);
-  EXPECT_EQ(TKQOptionsObject::DecryptString({}), QString());
+  SetUserFile(u"[Some\\Test]\r\nSecret=\r\n"_s);
+  Restart();
+  EXPECT_EQ(FindOptions<TTestOptions>()->Secret, QString());
+  SetUserFile(u"[Some\\Test]\r\nSecret=x\r\n"_s);
+  Restart();
+  EXPECT_TRUE(MessageOf([] { Options(); }).contains(u" : Secret in the section [Some\\Test] of /"));
 }
 
 TEST_F(OptionsList, KeepsLiveObjectsWhenOthersAreRegistered) {

@@ -93,12 +93,19 @@ TEST_F(UserActions, AreFoundByTheirStoredNameWhereItIsTheOnlyOne) {
   SetScript(action, u"OnExecute", u"return Context.Loud;"_s);
   Load(package);
   EXPECT_THAT(RunActions({}, text), ElementsAre(u"Twin"_s, u"The run has succeeded."_s));
+  testing::internal::CaptureStderr();
+  RunActions({}, ActionText(u"action.mytwin"_s, {u"as.loud = yes"_s}));
+  EXPECT_THAT(testing::internal::GetCapturedStderr(),
+              testing::HasSubstr("\"yes\" is no value of Boolean. Its values: True, False"));
 
   Add(package, u"Other"_s).SerializeAs = u"action.mytwin"_s;
   Load(package);
   testing::internal::CaptureStderr();
   EXPECT_EQ(RunActions({}, text).back(), u"The run has failed."_s);
-  EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("Definition not found"));
+  EXPECT_THAT(
+      testing::internal::GetCapturedStderr(),
+      testing::AllOf(testing::HasSubstr("Definition not found"), testing::HasSubstr("actiontypeid"),
+                     testing::HasSubstr("{TypeOfTwin} is \"Twin\""), testing::HasSubstr("is \"Other\"")));
 }
 
 TEST_F(UserActions, GiveScriptsAContext) {

@@ -330,7 +330,10 @@ TEST_F(ActionScripts, RunInPython) {
        "no member Lines",
        {}},
       {u"ORVariables.SetVariable('r', ','.join(sorted(KQVariables.GetVariableList().split())[:0]) + 'x')"_s,
-       "Information: It has run.\n", u"x"_s}};
+       "Information: It has run.\n", u"x"_s},
+      {u"ORVariables.SetVariable('rr', 1)"_s,
+       "Warning: Variable rr is not defined or in scope.\nInformation: It has run.\n",
+       {}}};
   for (const auto& [text, messages, result] : cases) {
     EXPECT_THAT(RunWith(PY, text), HasSubstr(messages)) << text.toStdString();
     EXPECT_EQ(Variable(u"r"_s), result) << text.toStdString();

@@ -105,7 +105,9 @@ TEST_F(Assemblies, SayWhatTheyRaise) {
               }).contains(u"There is no room for errors."));
 
   Compile(u"1"_s, u"9.0"_s);
-  EXPECT_FALSE(MessageOf([&] { FCache.LoadAssembly(u"None"_s); }).contains(u"only available"));
+  EXPECT_TRUE(MessageOf([&] {
+                FCache.LoadAssembly(u"None"_s);
+              }).endsWith(u" Put it into "_s + FFolder.filePath(u"ActionDefs/Assemblies/4.0"_s)));
   QFile::remove(FFolder.filePath(u"ActionDefs/Assemblies/4.0/Act.dll"_s));
   FCache.UnloadDomain();
   EXPECT_TRUE(MessageOf([&] {

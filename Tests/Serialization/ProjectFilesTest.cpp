@@ -196,8 +196,10 @@ TEST_F(ProjectFiles, SayWhatIsWrongWithThem) {
   } cases[] = {{u"a.orx5"_s, "<orvane>\n<project></orvane>", u"\r\nLine : 2\r\nChar : "_s},
                {u"a.orx5"_s, "<orvane/>", u"Invalid project file"_s},
                {u"a.orp4"_s, "<TRXML/>", u"Invalid project file"_s},
-               {u"a.orp5"_s, "projekt", u"Expected project"_s},
-               {u"a.orz5"_s, "PK", u"Error in zip archive : "_s}};
+               {u"a.txt"_s, "project\r\nbegin", u"the name of a project as text ends in .orp5"_s},
+               {u"a.orp5"_s, "# my job\r\nproject\r\nbegin", u"The file has to begin with this word."_s},
+               {u"a.orz5"_s, "PK", u"Error in zip archive : "_s},
+               {u"a.orz5"_s, "", u"Error in zip archive : The file is empty"_s}};
   for (const auto& [name, content, message] : cases) {
     ReplaceFile(Path(name), content);
     const QString found = MessageOf([&] { Load(Path(name)); });

@@ -201,7 +201,7 @@ TEST_F(TextFormat, ShowsWhereErrorsAre) {
     qsizetype Line, Character;
     QString Message;
   } cases[] = {
-      {u""_s, 1, 1, u"Expected project but got \"\"."_s},
+      {u""_s, 1, 1, u"Expected project but got \"\". The file has to begin with this word."_s},
       {u"project\r\nbegin\r\n"_s, 3, 1, u"Expected end but got \"\"."_s},
       {u"project\r\nname = a"_s, 2, 1, u"Expected begin but got \"name\"."_s},
       {u"project\r\nbegin\r\nname = end\r\nend"_s, 3, 8, u"Expected Text but got \"end\"."_s},

@@ -27,8 +27,8 @@ TVariant ReadSet(const TEnumInfo& type, QString text) {
   return bits;
 }
 
-TVariant ReadValue(const TKQOptionsStore& store, const QString& name, const TPropertyInfo& option,
-                   const TVariant& initial) {
+TVariant ReadValue(const TKQOptionsObject& options, const TKQOptionsStore& store, const QString& name,
+                   const TPropertyInfo& option, const TVariant& initial) {
   switch (option.GetKind()) {
     case TValueKind::Boolean:
       return store.ReadBool(name, initial.ToBoolean());
@@ -51,7 +51,7 @@ TVariant ReadValue(const TKQOptionsStore& store, const QString& name, const TPro
     }
     default: {
       const QString text = store.ReadString(name, {});
-      return option.IsEncrypted() ? TKQOptionsObject::DecryptString(text) : text;
+      return option.IsEncrypted() ? options.DecryptString(text, name) : text;
     }
   }
 }
@@ -92,7 +92,7 @@ void TKQOptionsObject::LoadOptions(TKQOptionsStore& store) {
     const TVariant initialValue = option->GetValue(*initial);
     const QString& name = store.ValueExists(option->GetName()) ? option->GetName() : option->GetFormerName();
     const bool exists = store.ValueExists(name);
-    option->SetValue(*this, exists ? ReadValue(store, name, *option, initialValue) : initialValue);
+    option->SetValue(*this, exists ? ReadValue(*this, store, name, *option, initialValue) : initialValue);
   }
 }
 
@@ -105,9 +105,11 @@ QString TKQOptionsObject::EncryptString(const QString& value) {
   return TCryptoUtils::EncryptString(FDefaultCryptoAlgorithm, value);
 }
 
-QString TKQOptionsObject::DecryptString(const QString& value) {
+QString TKQOptionsObject::DecryptString(const QString& value, const QString& option) const {
   const auto text = TryDecryptForeignString(FDefaultCryptoAlgorithm, value);
-  if (!text) throw ECryptoError(u"An encrypted option cannot be decrypted"_s);
+  if (!text)
+    throw ECryptoError(u"An encrypted option cannot be decrypted : "_s + Locate(option) +
+                       u". Remove the line there, and set the option anew"_s);
   return *text;
 }
 

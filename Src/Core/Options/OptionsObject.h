@@ -44,7 +44,7 @@ class TKQOptionsObject : public TObject {
   // Under the cipher that the user has chosen for all options. What is encrypted with the other one is still
   // read; what is not readable at all raises ECryptoError.
   static QString EncryptString(const QString& value);
-  static QString DecryptString(const QString& value);
+  QString DecryptString(const QString& value, const QString& option) const;
   virtual bool ChoosesCipher() const { return false; }  // then this group is loaded before the others
 
  protected:

@@ -40,8 +40,8 @@ class TKQCustomActionServices {
   std::shared_ptr<const TKQUserOptionsDef> GetOptionsDef(const QString& optionGUID) const;
   TActionPackage GetOptionsPackageDef(const QString& optionGUID) const;
   static QString ResolveActionTypeAlias(const QString& actionTypeID);
-  // The identifier of the only type that projects store under that name; empty when there is none, or several.
-  QString FindActionTypeID(const QString& storedName) const;
+  // The types that projects store under that name: mostly one.
+  std::vector<std::shared_ptr<const TKQUserActionDef>> FindActionDefs(const QString& storedName) const;
   qsizetype GetActionCount() const { return qsizetype(FState.Lock()->Actions.size()); }
 
   void SetPackageErrorCallback(TPackageLoadErrorCallback callback) { FErrorCallback = std::move(callback); }

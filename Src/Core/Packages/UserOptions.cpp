@@ -10,7 +10,8 @@ using enum TKQUserActionPropertyType;
 
 const QString LineBreak = u"##_1310_##"_s;  // as option files have it within a text
 
-TVariant ReadValue(const TKQOptionsStore& store, const TKQUserActionPropertyDef& property) {
+TVariant ReadValue(const TKQOptionsObject& options, const TKQOptionsStore& store,
+                   const TKQUserActionPropertyDef& property) {
   switch (property.PropertyType) {
     case ptInteger:
       return store.ReadInteger(property.Name, 0);
@@ -25,7 +26,7 @@ TVariant ReadValue(const TKQOptionsStore& store, const TKQUserActionPropertyDef&
       break;
   }
   QString text = store.ReadString(property.Name, {});
-  if (property.Encrypted) text = TKQOptionsObject::DecryptString(text);
+  if (property.Encrypted) text = options.DecryptString(text, property.Name);
   return text.replace(LineBreak, u"\r\n"_s);
 }
 
@@ -80,7 +81,7 @@ TKQOptionType TKQUserOptionsObject::GetOptionType() const {
 void TKQUserOptionsObject::LoadOptions(TKQOptionsStore& store) {
   for (const TStoredProperty& property : FPropertyStore.GetProperties())
     if (store.ValueExists(property.GetName()))
-      FPropertyStore.SetText(property.GetName(), ReadValue(store, *property.Definition).ToText());
+      FPropertyStore.SetText(property.GetName(), ReadValue(*this, store, *property.Definition).ToText());
 }
 
 void TKQUserOptionsObject::SaveOptions(TKQOptionsStore& store) const {
@@ -90,9 +91,9 @@ void TKQUserOptionsObject::SaveOptions(TKQOptionsStore& store) const {
 bool TKQUserOptionsObject::IsModified() const {
   TKQOptionsStore store(GetOptionType());
   store.SetKey(GetOptionKey());
-  return std::ranges::any_of(FPropertyStore.GetProperties(), [&store](const TStoredProperty& property) {
+  return std::ranges::any_of(FPropertyStore.GetProperties(), [&](const TStoredProperty& property) {
     return !store.ValueExists(property.GetName()) ||
-           ReadValue(store, *property.Definition).ToText() != property.GetValue().ToText();
+           ReadValue(*this, store, *property.Definition).ToText() != property.GetValue().ToText();
   });
 }
 

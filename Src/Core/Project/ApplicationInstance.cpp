@@ -9,6 +9,7 @@
 
 #include "Actions/Root.h"
 #include "Messaging/Channel.h"
+#include "Packages/Service.h"
 #include "Packages/UserActions/BaseUserAction.h"
 #include "Project/SideFile.h"
 #include "Serialization/OmissionRecord.h"
@@ -27,6 +28,16 @@ namespace Tarvo {
 
 namespace {
 
+// Empty where no more than one type is stored under that name.
+QString DescribeTypes(const QString& storedName) {
+  TStringList types;
+  for (const auto& type : CustomActionServices().FindActionDefs(storedName))
+    types.push_back(Format(u"%s is \"%s\"", type->ActionID, type->Name));
+  if (types.size() < 2) return {};
+  return Format(u". Several types are called %s, so actiontypeid has to say which one: ", storedName) +
+         types.Join(u", ");
+}
+
 void CheckDefinition(const TKQAction& action, const TKQAPDefnNotFoundProc& proc) {
   const auto* const defined = dynamic_cast<const TKQBaseUserAction*>(&action);
   if (!defined || defined->GetActionDef()) return;
@@ -37,7 +48,8 @@ void CheckDefinition(const TKQAction& action, const TKQAPDefnNotFoundProc& proc)
     if (raise) throw EException(u"KQAP Definition not found for action: "_s + name);
   } else if (TSerializationRegistry::FindClass(defined->GetSerializeAs()).ClassType) {
     // One whose class is unknown as well has been reported by the reader.
-    ReportOmission({TOmission::TKind::UnknownClass, name, u"Definition not found for : "_s + name});
+    ReportOmission({TOmission::TKind::UnknownClass, name,
+                    u"Definition not found for : "_s + name + DescribeTypes(defined->GetSerializeAs())});
   }
 }
 

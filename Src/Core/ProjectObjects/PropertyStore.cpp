@@ -48,7 +48,12 @@ bool TPropertyStore::SetText(QStringView name, const QString& text) {
   for (TStoredProperty& property : *properties) {
     if (!SameLetters(property.GetName(), name)) continue;
     TStoredProperty changed{property.Definition, text};
-    changed.GetValue();
+    try {
+      changed.GetValue();
+    } catch (const EConvertError&) {
+      if (property.Definition->PropertyType != TKQUserActionPropertyType::ptBoolean) throw;
+      throw EConvertError(Format(u"\"%s\" is no value of Boolean. Its values: True, False", text));
+    }
     property = std::move(changed);
     return true;
   }

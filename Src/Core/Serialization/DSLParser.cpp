@@ -288,6 +288,7 @@ QString TDSLParser::GetErrorString(TDSLParserErrorType type, const QString& got,
                                       u"Could not load the project seralization class.",
                                       u"The objects are nested too deep."};
   const QString message = Format(messages[size_t(type)], got);
+  if (type == ExpectedProject) return message + u" The file has to begin with this word."_s;
   if (type == ExpectedEndOfText && FExtraEndLine > 0)
     return message + Format(u" In line %d, there seems to be an end too many.", FExtraEndLine);
   const bool isOfName = type == ExpectedBegin || type == ExpectedEqualsOrGreaterThanOrLineEnd;

@@ -31,7 +31,10 @@ TXMLDocument LoadDocument(QIODevice& stream) {
   TXMLDocument document;
   if (document.LoadFromStream(stream)) return document;
   const TXMLParseError& error = document.GetParseError();
-  throw EException(Format(u"%s\r\nLine : %d\r\nChar : %d", error.Reason, error.Line, error.Position));
+  QString message = Format(u"%s\r\nLine : %d\r\nChar : %d", error.Reason, error.Line, error.Position);
+  if (error.Line == 1)
+    message += u"\r\nThe file is read as XML: the name of a project as text ends in .orp5"_s;
+  throw EException(message);
 }
 
 class TDSLReader final : public IProjectReader {

@@ -102,6 +102,7 @@ void TKQProjectZipStream::StreamToZip(QIODevice& project, QIODevice& archive, bo
 
 void TKQProjectZipStream::ZipToStream(QIODevice& archive, TProjectFileVersion version, QIODevice& project) {
   const QByteArray bytes = ReadBytes(archive);
+  if (bytes.isEmpty()) throw EException(u"Error in zip archive : The file is empty"_s);
   const TOwned<zip_source_t> input = CreateSource(bytes);
   const TOwned<zip_t> zip = OpenArchive(input, ZIP_RDONLY);
   const zip_int64_t named = zip_name_locate(zip.get(), GetEntryName(version), ZIP_FL_NOCASE | ZIP_FL_NODIR);

@@ -117,7 +117,10 @@ bool TMSBuildAction::Execute() {
   FValuesWithQuotes.clear();
   FUsesLogger = FStructuredLogging && !FindLogger(GetUsedVersion()).isEmpty();
   if (FStructuredLogging && !FUsesLogger)
-    LogWarning(u"The logger for structured output is missing, so the output is logged as it comes."_s);
+    LogWarning(
+        u"The logger for structured output is missing, so the output is logged as it comes. To have it, "
+        u"install "
+        "mono-mcs, then configure and build this program again."_s);
   const auto end = qScopeGuard([this] { FOutput.End(); });
   return TKQDotNetAction::Execute();
 }

@@ -47,8 +47,8 @@ QString TKQBaseUserAction::GetSerializeAs() const {
 
 void TKQBaseUserAction::Loaded() {
   if (GetActionTypeID().isEmpty()) {  // as in projects that people write
-    const QString id = CustomActionServices().FindActionTypeID(FStoredName);
-    if (!id.isEmpty()) SetActionTypeID(id);
+    const auto types = CustomActionServices().FindActionDefs(FStoredName);
+    if (types.size() == 1) SetActionTypeID(types.front()->ActionID);
   }
   if (FDefinition) {
     ApplyKeptValues();

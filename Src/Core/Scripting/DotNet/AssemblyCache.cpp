@@ -80,8 +80,7 @@ QString TKQAssemblyCache::DescribeOtherVersions(const QString& assembly) const {
   const bool isHere =
       std::ranges::find(versions, GetHostedFrameWork()->GetCustomActionDirectory()) != versions.end();
   if (versions.empty())
-    return Format(u" Put it beside its package, or into %s",
-                  folder.filePath(GetHostedFrameWork()->GetCustomActionDirectory()));
+    return u" Put it into "_s + folder.filePath(GetHostedFrameWork()->GetCustomActionDirectory());
   if (isHere) return {};
   return u" Assembly "_s + assembly + u" is only available under CLR version(s) "_s + versions.Join(u", ") +
          u". To change your CLR version, go to Tools->Options->Dot Net Tools->CLR Hosting."_s;

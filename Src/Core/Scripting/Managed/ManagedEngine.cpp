@@ -18,8 +18,8 @@ const QString Result = u"Result"_s;
 // The variables as these scripts see them.
 class TKQVariablesPSDispatch : public TObject {
  public:
-  explicit TKQVariablesPSDispatch(std::shared_ptr<TVariableNamespace> variables)
-      : FVariables(std::move(variables)) {}
+  explicit TKQVariablesPSDispatch(TKQAction& action)
+      : FAction(action), FVariables(action.GetVariableNameSpace()) {}
   static void Describe(TClass<TKQVariablesPSDispatch, TObject>& c) {
     c.Method("GetVariable", &TKQVariablesPSDispatch::GetVariable);
     c.Method("SetVariable", &TKQVariablesPSDispatch::SetVariable);
@@ -27,7 +27,11 @@ class TKQVariablesPSDispatch : public TObject {
   }
 
   TVariant GetVariable(const QString& name) const { return FVariables->GetVariableValue(name); }
-  void SetVariable(const QString& name, const TVariant& value) { FVariables->SetVariableValue(name, value); }
+  void SetVariable(const QString& name, const TVariant& value) {
+    if (!FVariables->ResolveVariable(name))
+      FAction.LogWarning(Format(u"Variable %s is not defined or in scope.", name));
+    FVariables->SetVariableValue(name, value);
+  }
   QString GetVariableList() const {
     TStringList names;
     for (const auto& variable : FVariables->AllVariables())
@@ -36,6 +40,7 @@ class TKQVariablesPSDispatch : public TObject {
   }
 
  private:
+  TKQAction& FAction;
   const std::shared_ptr<TVariableNamespace> FVariables;
 };
 
@@ -73,7 +78,7 @@ bool TKQManagedScriptEngine::Run(std::vector<TScriptText> texts, TScriptParams& 
     script.Values.emplace_back(name, value);
   script.Values.emplace_back(u"KQTriggerFiles"_s, TriggerFiles());
   if (FAction) {
-    const auto variables = New<TKQVariablesPSDispatch>(FAction->GetVariableNameSpace());
+    const auto variables = New<TKQVariablesPSDispatch>(*FAction);
     for (const QString& name : {u"ORVariables"_s, u"KQVariables"_s})
       script.Values.emplace_back(name, variables);
   }
