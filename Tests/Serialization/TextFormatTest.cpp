@@ -202,6 +202,8 @@ TEST_F(TextFormat, ShowsWhereErrorsAre) {
     QString Message;
   } cases[] = {
       {u""_s, 1, 1, u"Expected project but got \"\". The file has to begin with this word."_s},
+      {u"# my job\r\nproject"_s, 1, 1,
+       u"Expected project but got \"#\". The file has to begin with this word."_s},
       {u"project\r\nbegin\r\n"_s, 3, 1, u"Expected end but got \"\"."_s},
       {u"project\r\nname = a"_s, 2, 1, u"Expected begin but got \"name\"."_s},
       {u"project\r\nbegin\r\nname = end\r\nend"_s, 3, 8, u"Expected Text but got \"end\"."_s},
@@ -238,7 +240,7 @@ TEST_F(TextFormat, ReportsAllErrorsAtOnce) {
   EXPECT_TRUE(
       MessageOf([] { ReadText(u"\r\nproject\r\nbegin\r\nend"_s); })
           .startsWith(
-              u"Error parsing project. Errors Reported: Error 1 [4],[4] [Expression Error]: Expected project "
+              u"Error parsing project. Errors Reported: Error 1 [1],[1] [Expression Error]: Expected project "
               "but got \"\"."));
   const QString twice = MessageOf([] { ReadText(u"project\r\nbegin\r\nunknown = \r\n+"_s); });
   EXPECT_TRUE(twice.contains(u"Error 1 [3],[11] ")) << twice.toStdString();

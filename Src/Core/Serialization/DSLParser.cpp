@@ -52,7 +52,6 @@ void TDSLParser::DoParse(TResult& result) {
   FWithoutEnd.reset();
   FValues = nullptr;
   AdvanceToNext();
-  while (!Expect({tkProject, tkEOF})) AdvanceToNext();
   if (!ExpectOrReport({tkProject}, ExpectedProject)) return;
 
   const TClassInfo* projectClass =
@@ -287,7 +286,8 @@ QString TDSLParser::GetErrorString(TDSLParserErrorType type, const QString& got,
                                       u"Expected nothing behind the project but got \"%s\".",
                                       u"Could not load the project seralization class.",
                                       u"The objects are nested too deep."};
-  const QString message = Format(messages[size_t(type)], got);
+  const bool isBlank = type == ExpectedProject && Expect(BlanksAndLineEnds);
+  const QString message = Format(messages[size_t(type)], isBlank ? QString() : got);
   if (type == ExpectedProject) return message + u" The file has to begin with this word."_s;
   if (type == ExpectedEndOfText && FExtraEndLine > 0)
     return message + Format(u" In line %d, there seems to be an end too many.", FExtraEndLine);
