@@ -1,4 +1,5 @@
 // Which archive an instance records its runs in, and what it exports of them.
+#include <csignal>
 #include <thread>
 
 #include <QDir>
@@ -6,6 +7,7 @@
 #include <QScopeGuard>
 #include <QTemporaryDir>
 #include <fcntl.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 
 #include "Messaging/Messages.h"
@@ -140,25 +142,30 @@ TEST_F(InstanceLog, IsTemporaryForNewProjects) {
   EXPECT_FALSE(QFile::exists(temporary));
 }
 
-// As on a full disk, which the run may be about to clear.
-TEST_F(InstanceLog, IsInMemoryWhereNoDiskTakesIt) {
-  const QString log = Path(u"My-P.log5"_s);
+// The run may be about to clear the disk.
+TEST_F(InstanceLog, IsInMemoryWhereTheDisksAreFull) {
   TKQLogArchive other;
-  other.Open(log, false);
+  other.Open(Path(u"My-P.log5"_s), false);
   EXPECT_THROW(Instance->LoadProject(Path(u"My-P.orp5"_s), TProjectLogMode::LoadOrTemp),
                EKQLogInUseException);
   other.Close();
 
-  ASSERT_TRUE(QFile::remove(log) && QDir().mkdir(log));
+  rlimit usual{};
+  getrlimit(RLIMIT_FSIZE, &usual);
+  const rlimit full{.rlim_cur = 100'000, .rlim_max = usual.rlim_max};
+  const auto signal = std::signal(SIGXFSZ, SIG_IGN);
   const QByteArray temporary = qgetenv("TARVO_TEMPORARY");
   qputenv("TARVO_TEMPORARY", "/proc/none");
   qputenv("TARVO_SESSION", QFile::encodeName(Path(u"memory"_s)));
   testing::internal::CaptureStderr();
+  setrlimit(RLIMIT_FSIZE, &full);
   Instance->LoadProject(Path(u"My-P.orp5"_s), TProjectLogMode::LoadOrTemp);
+  setrlimit(RLIMIT_FSIZE, &usual);
   EXPECT_TRUE(testing::internal::GetCapturedStderr().starts_with("This run leaves no log."));
   Run(*Instance, u"run"_s);
   EXPECT_TRUE(Instance->GetLogReceiver()->GetArchive()->GetFileName().startsWith(Path(u"memory/"_s)));
   EXPECT_EQ(Instance->GetLogReceiver()->GetArchive()->GetLogCount(), 1);
+  std::signal(SIGXFSZ, signal);
   qputenv("TARVO_TEMPORARY", temporary);
   qunsetenv("TARVO_SESSION");
 }

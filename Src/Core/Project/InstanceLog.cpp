@@ -11,6 +11,8 @@
 #include "Utils/Files/IniFile.h"
 #include "Utils/Host.h"
 #include "Utils/Path.h"
+#include "Utils/ReplaceFile.h"
+#include "Utils/Streams.h"
 #include "Utils/System.h"
 #include "Utils/Text.h"
 
@@ -19,6 +21,7 @@ namespace Tarvo {
 namespace {
 
 const QString TemporaryPrefix = u"KQTempLog-"_s;
+constexpr qsizetype RoomForRun = 256 << 10;
 
 // Whether another project beside this one has had an archive of that name.
 bool IsSharedName(const QString& projectFile, const QString& name) {
@@ -114,11 +117,10 @@ void TInstanceLog::Open(const TProjectFile& project, TProjectLogMode mode,
   const QString fileName = LogFileName(project, mode);
   if (mode != TProjectLogMode::LoadOrTemp) return OpenFile(fileName, progress);
   try {
-    // Beside the file, each run needs room for a journal.
-    const QString folder = ExtractFilePath(fileName);
-    if (!QFileInfo(ToHostPath(folder)).isWritable())
-      throw EException(u"Its folder is read only: "_s + folder);
     OpenFile(fileName, progress);
+    // This never takes its place: it shows whether there is room for what a run writes beside the file.
+    TReplacedFile journal(fileName + u"-journal"_s, {.File = project.FileName});
+    WriteBytes(journal.GetStream(), QByteArray(RoomForRun, '\0'));
   } catch (const EKQLogInUseException&) {
     throw;
   } catch (const EException& error) {
