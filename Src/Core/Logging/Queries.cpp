@@ -145,8 +145,8 @@ TKQLogItems GetLogsForAction(Platform::TDatabase& database, const QString& build
 
 bool HasRun(Platform::TDatabase& database, const QString& buildID, const QString& id) {
   return database.QueryNumber(
-             "SELECT EXISTS (SELECT 1 FROM KQLog WHERE BuildID = ?1 AND (ActionID = ?2 OR OriginalActionID = "
-             "?2))",
+             "SELECT EXISTS (SELECT 1 FROM KQLog "
+             "WHERE BuildID = ?1 AND (ActionID = ?2 OR OriginalActionID = ?2))",
              {buildID, id}) != 0;
 }
 

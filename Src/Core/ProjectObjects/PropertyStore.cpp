@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Serialization/ObjectReader.h"
 #include "Utils/Text.h"
 
 namespace Tarvo {
@@ -52,7 +53,7 @@ bool TPropertyStore::SetText(QStringView name, const QString& text) {
       changed.GetValue();
     } catch (const EConvertError&) {
       if (property.Definition->PropertyType != TKQUserActionPropertyType::ptBoolean) throw;
-      throw EConvertError(Format(u"\"%s\" is no value of Boolean. Its values: True, False", text));
+      RaiseNoValue(text, u"Boolean"_s, {u"True"_s, u"False"_s});
     }
     property = std::move(changed);
     return true;

@@ -9,7 +9,6 @@
 #include "Serialization/Registry.h"
 #include "Utils/Ciphers/Crypto.h"
 #include "Utils/Objects/ClassInfo.h"
-#include "Utils/StringList.h"
 #include "Utils/Text.h"
 
 namespace Tarvo {
@@ -20,13 +19,11 @@ using enum TOmission::TKind;
 
 void SetText(TSerializableObject& object, const TPropertyInfo& property, const QString& text) {
   if (property.SetText(object, text)) return;
-  QString message = Format(u"\"%s\" is no value of %s", text, property.GetTypeName());
   TStringList values;
   if (property.GetKind() == TValueKind::Boolean) values = {u"True"_s, u"False"_s};
   if (const TEnumInfo* const type = property.GetEnum())
     values.assign(type->GetValueNames().begin(), type->GetValueNames().end());
-  if (!values.empty()) message += u". Its values: "_s + values.Join(u", ");
-  throw EConvertError(message);
+  RaiseNoValue(text, property.GetTypeName(), values);
 }
 
 void SetEncryptedText(TSerializableObject& object, const TPropertyInfo& property, const QString& text) {
@@ -76,6 +73,11 @@ void AddChild(TSerializableObject& parent, const std::shared_ptr<TSerializableOb
   DoOrReport({Object, name, {}, place}, [&] {
     if (!parent.AddChildObject(child)) throw EException(DescribeMisplaced(name, GetSerializeName(parent)));
   });
+}
+
+void RaiseNoValue(const QString& text, const QString& typeName, const TStringList& values) {
+  const QString message = Format(u"\"%s\" is no value of %s", text, typeName);
+  throw EConvertError(values.empty() ? message : message + u". Its values: "_s + values.Join(u", "));
 }
 
 TReadingPlace::TReadingPlace(const TTextPosition& place) : FOuter(std::exchange(CurrentPlace, &place)) {}

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Serialization/Common.h"
+#include "Utils/StringList.h"
 
 namespace Tarvo {
 
@@ -14,6 +15,9 @@ std::shared_ptr<TSerializableObject> CreateObject(const TClassInfo& info, const 
                                                   const std::shared_ptr<TSerializableObject>& root);
 void AddChild(TSerializableObject& parent, const std::shared_ptr<TSerializableObject>& child,
               const QString& name, const TTextPosition& place);
+
+// Says that the text is no value of the type, and which ones are, where they can be listed.
+[[noreturn]] void RaiseNoValue(const QString& text, const QString& typeName, const TStringList& values);
 
 // Objects say by ReportWhileReading what is wrong with that which they have just taken from a file: with the
 // place that a reader gives here for so long. Nothing is said where objects are made or copied.

@@ -118,9 +118,8 @@ bool TMSBuildAction::Execute() {
   FUsesLogger = FStructuredLogging && !FindLogger(GetUsedVersion()).isEmpty();
   if (FStructuredLogging && !FUsesLogger)
     LogWarning(
-        u"The logger for structured output is missing, so the output is logged as it comes. To have it, "
-        u"install "
-        "mono-mcs, then configure and build this program again."_s);
+        u"The logger for structured output is missing, so the output is logged as it comes. "
+        "To have it, install mono-mcs, then configure and build this program again."_s);
   const auto end = qScopeGuard([this] { FOutput.End(); });
   return TKQDotNetAction::Execute();
 }
