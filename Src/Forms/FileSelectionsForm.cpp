@@ -222,7 +222,10 @@ void TFrmFileSelections::ShowFile() {
 
 void TFrmFileSelections::ShowSelection() {
   const auto selected = FView->selectedItems();
-  if (!selected.empty()) SetFields(*FindSelection(*selected.front()));
+  if (!selected.empty())
+    SetFields(*FindSelection(*selected.front()));
+  else if (FView->topLevelItemCount() == 0)
+    FLoaded = {.IsFolder = true};
   UpdateButtons();
 }
 

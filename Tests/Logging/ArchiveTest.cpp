@@ -257,8 +257,15 @@ TEST_F(LogArchive, KnowsRunsWhoseHostHasDied) {
   Run();
   Start();
   StartAction(u"{a}"_s);
+  const auto isExportedAs = [this](const char* status) {
+    const TKQLogExport what{.Format = TExportFormat::efText, .FileName = File(u"log.txt"_s)};
+    Archive.ExportBuildLog(LastRun().BuildID, what);
+    return ReadFile(what.FileName).contains(QByteArray("Title of {a} [") + status + ']');
+  };
+  EXPECT_TRUE(isExportedAs("Running"));
   Archive.Close();
   ASSERT_TRUE(Archive.Open(File(), false));
+  EXPECT_TRUE(isExportedAs("Error"));
   const TKQBuildHistoryItem lost = LastRun();
   EXPECT_FALSE(lost.Result);
   EXPECT_NE(lost.EndTime, TDateTime());  // or it would still be running

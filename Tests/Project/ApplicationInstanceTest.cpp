@@ -154,6 +154,17 @@ TEST_F(Instance, TellsOfActionsWithoutDefinition) {
   EXPECT_TRUE(message.contains(u"action.gone"_s)) << message.toStdString();
 }
 
+TEST_F(Instance, ForgetsWhatItCouldNotReadWithTheFile) {
+  ReplaceFile(Path(u"a.orp5"_s), "project\nbegin\nnosuch = 1\nend");
+  testing::internal::CaptureStderr();
+  const auto opened = Open(u"a.orp5"_s);
+  testing::internal::GetCapturedStderr();
+  opened->SaveProject(Path(u"copy.orp5"_s), false);
+  EXPECT_EQ(opened->GetOmissions().size(), 1u);
+  opened->SaveProject(Path(u"a.orp5"_s), false);
+  EXPECT_TRUE(opened->GetOmissions().empty());
+}
+
 TEST_F(Instance, SavesAllSideFilesBeforeItReportsAnError) {
   const auto instance = Make();
   ProjectOf(*instance)->GetVariables()->AddVariable({.Name = u"1st"_s, .IsPersistent = true});

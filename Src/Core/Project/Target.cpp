@@ -319,6 +319,13 @@ std::shared_ptr<TTarget> TTargetCollection::GetListByTargetID(QStringView id) co
   return found == state->Lists.end() ? nullptr : *found;
 }
 
+bool TTargetCollection::HasRootAction(const TKQAction& action) const {
+  const auto state = FState.Lock();
+  return std::ranges::any_of(state->Lists, [&](const auto& list) {
+    return state->GetOwnList(list)->GetRootAction().get() == &action;
+  });
+}
+
 std::shared_ptr<TTarget> TTargetCollection::AddNewActionList(const QString& name) {
   if (GetListByName(name)) throw EException(u"Action List : ["_s + name + u"] already exists"_s);
   auto list = New<TTarget>();

@@ -152,6 +152,7 @@ class TTargetCollection : public TSerializableObject {
   std::shared_ptr<TTarget> GetListByName(QStringView name) const;
   std::shared_ptr<TTarget> GetListByTargetID(QStringView id) const;
   std::shared_ptr<TTarget> GetStartActionList() const { return GetListByName(u"Default"); }
+  bool HasRootAction(const TKQAction& action) const;  // of one of its own lists
 
   std::shared_ptr<TTarget> AddNewActionList(const QString& name);  // raises when the name is taken
   void Add(const std::shared_ptr<TTarget>& list) { Insert(list, GetCount()); }

@@ -78,6 +78,7 @@ class TProjectRunner {
   void Command(TSteppingCommand command);
   void Start(TSteppingMode mode);
   TProjectSetup TakeSetup();
+  std::vector<std::shared_ptr<TTarget>> FindTargets(const TStringList& ids) const;
   void Finish();
   TSummaryState GetIdleState() const;
 
@@ -86,11 +87,10 @@ class TProjectRunner {
   std::shared_ptr<TStepper> FStepper;
   std::shared_ptr<TKQApplication> FApplication;
   TProjectSetup FSetup;
-  std::vector<std::shared_ptr<TTarget>> FTargetsToRun;
+  TStringList FTargetsToRun;
   std::shared_ptr<TRun> FRun;
   std::optional<TRunResult> FResult;
   std::exception_ptr FError;
-  bool FIsShuttingDown = false;
 };
 
 }  // namespace Tarvo

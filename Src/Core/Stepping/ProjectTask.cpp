@@ -9,6 +9,7 @@
 #include "Scripting/DotNet/AssemblyCache.h"
 #include "Scripting/DotNet/CLRHost.h"
 #include "Utils/ExitGuard.h"
+#include "Utils/Host.h"
 #include "Utils/Path.h"
 #include "Utils/System.h"
 
@@ -70,7 +71,7 @@ class TProjectTask::TSelection {
   }
   ~TSelection() {
     FProject->GetActionLists().PopTarget(*Target);
-    for (const auto& action : FOriginals) action->LoadDynamicProperties();
+    for (const auto& action : FOriginals) RunInDestructor([&] { action->LoadDynamicProperties(); });
   }
 
  private:
