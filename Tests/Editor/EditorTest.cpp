@@ -160,6 +160,22 @@ TEST_F(Editor, GivesNamesOfObjectsOnlyToActionsInLists) {
   EXPECT_TRUE(HasQueue(*Other) && !HasQueue(*Mine));
   lists.RemoveActionList(*list);
   EXPECT_TRUE(HasQueue(*Other));
+
+  // While the list runs, its actions need what it defines.
+  list->GetRootAction()->GetChildAction(0)->CreateBreakPoint();
+  TProjectRunner runner;
+  runner.Init(std::make_shared<TStepper>());
+  runner.SetProject(Other);
+  runner.Run();
+  TMainThread::WaitUntil([&] { return runner.GetState().IsWaiting; });
+  others.RemoveActionList(*list);
+  EXPECT_TRUE(HasQueue(*Other));
+  runner.Run();
+  TMainThread::WaitUntil([&] { return !runner.GetIsRunning(); });
+  EXPECT_TRUE(runner.GetRunResult());
+  EXPECT_FALSE(HasQueue(*Other));
+  others.Insert(list, 0);
+  EXPECT_TRUE(HasQueue(*Other));
   const auto actions = list->GetRootAction()->GetChildActions();  // for undo
   list->Clear();
   EXPECT_FALSE(HasQueue(*Other));

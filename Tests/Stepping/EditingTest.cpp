@@ -57,7 +57,8 @@ class Editing : public TRunTest {
   static void TakeWork(const TKQAction& from, TKQAction& to) {
     if (const auto* const action = dynamic_cast<const TScriptedAction*>(&from))
       static_cast<TScriptedAction&>(to).OnExecute = action->OnExecute;
-    for (int i = 0; i < from.GetChildActionCount(); ++i) TakeWork(*from.GetChildAction(i), *to.GetChildAction(i));
+    for (int i = 0; i < from.GetChildActionCount(); ++i)
+      TakeWork(*from.GetChildAction(i), *to.GetChildAction(i));
   }
 
   std::map<char, std::shared_ptr<TKQAction>> Actions;

@@ -100,7 +100,8 @@ TInstanceLog::~TInstanceLog() {
       QString file = GetArchive().GetFileName();
       GetArchive().Close();
       if (!std::exchange(FTmpFile, {}).isEmpty()) {  // no other file has these runs, and hosts clean up
-        const QString kept = ExtractFilePath(file) + ExtractFileName(file).replace(TemporaryPrefix, u"KQLog-"_s);
+        const QString kept =
+            ExtractFilePath(file) + ExtractFileName(file).replace(TemporaryPrefix, u"KQLog-"_s);
         if (QFile::rename(ToHostPath(file), ToHostPath(kept))) file = kept;
       }
       throw EException(Format(u"The log stays in %s : %s", file, error.GetMessage()));

@@ -246,6 +246,11 @@ TKQActionValidateErrorList TKQProject::ValidateSelectedActions(
   return errors;
 }
 
+void TKQProject::SetIsRunning(bool isRunning) {
+  FIsRunning = isRunning;
+  if (!isRunning) FActionLists->RunEnded();
+}
+
 void TKQProject::ResetBuildStatus() {
   for (const auto& list : FActionLists->ToList()) list->Reset();
 }

@@ -92,8 +92,8 @@ class TKQProject : public IKQProject {
       const std::shared_ptr<IKQApplicationInstance>& instance,
       const std::vector<std::shared_ptr<TKQAction>>& actions, bool includeChildActions);
 
-  void SetIsRunning(bool isRunning) { FIsRunning = isRunning; }  // by its run
-  void ResetBuildStatus();                                       // before a run
+  void SetIsRunning(bool isRunning);  // by its run
+  void ResetBuildStatus();            // before a run
   // Persistent variables get the values that the project remembers, and it remembers theirs and those of
   // actions. That raises when they cannot be saved. Who can only read the project, or has a name that XML
   // does not allow, still gets a run, so then it is only reported.

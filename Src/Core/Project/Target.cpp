@@ -361,8 +361,16 @@ void TTargetCollection::RemoveActionList(const ITarget& list) {
     });
   }
   // What it defines leaves with it; but while it runs, it needs its project. Another one may have it already.
-  if (removed && removed->GetRootObject() == project && removed->GetStatus() == TTargetState::asStopped)
+  if (!removed || removed->GetRootObject() != project) return;
+  if (removed->GetStatus() == TTargetState::asStopped)
     removed->SetProject(nullptr);
+  else
+    FState.Lock()->Leaving.push_back(removed);
+}
+
+void TTargetCollection::RunEnded() {
+  const auto lists = std::exchange(FState.Lock()->Leaving, {});
+  for (const auto& list : lists) list->GetRootAction()->ParentChanged();
 }
 
 void TTargetCollection::Swap(qsizetype index1, qsizetype index2) {

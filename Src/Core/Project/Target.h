@@ -158,7 +158,8 @@ class TTargetCollection : public TSerializableObject {
   void Add(const std::shared_ptr<TTarget>& list) { Insert(list, GetCount()); }
   // Before the list that stands there, or at the end.
   void Insert(const std::shared_ptr<TTarget>& list, qsizetype index);
-  void RemoveActionList(const ITarget& list);
+  void RemoveActionList(const ITarget& list);  // while it runs, what it defines stays
+  void RunEnded();
   void Swap(qsizetype index1, qsizetype index2);
   void Reset();  // to one empty list, "Default"
   void SetProject(const std::shared_ptr<IKQProject>& project);
@@ -173,7 +174,8 @@ class TTargetCollection : public TSerializableObject {
     std::vector<std::shared_ptr<TTarget>> Lists;
     std::unordered_map<const ITarget*, std::shared_ptr<TTarget>> Displaced;  // by the list in their place
     std::weak_ptr<IKQProject> Project;
-    std::weak_ptr<TTarget> NewList;  // that of a new project
+    std::weak_ptr<TTarget> NewList;                 // that of a new project
+    std::vector<std::shared_ptr<TTarget>> Leaving;  // removed while they ran
 
     std::shared_ptr<TTarget> GetOwnList(const std::shared_ptr<TTarget>& list) const;
   };

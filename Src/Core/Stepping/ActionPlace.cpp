@@ -17,8 +17,8 @@ std::shared_ptr<TKQAction> FindDisabled(std::shared_ptr<TKQAction> action) {
   return disabled;
 }
 
-// Of a group that was put back as a copy, which has its identifier. None where the run knows more of the group
-// than its copy: a loop, a decision or a group with variables begins anew.
+// Of a group that was put back as a copy, which has its identifier. None where the run knows more of the
+// group than its copy: a loop, a decision or a group with variables begins anew.
 std::shared_ptr<TKQAction> FindCopy(const TKQAction& parent, const TKQAction& group) {
   for (const auto& child : parent.GetChildActions())
     if (child->GetActionType() == TKQActionType::atStandardAction && child->GetDefinedVariables().empty() &&
