@@ -89,6 +89,16 @@ TEST(Lists, LetAnActionWaitForWhatAnotherPushes) {
   EXPECT_GE(std::chrono::steady_clock::now() - begin, std::chrono::seconds(1));
 }
 
+TEST(Lists, MayGetTheirNameFromAScript) {
+  const QString script = ActionText(
+      u"action.script"_s, {u"name = BeforeAction"_s, Quoted(u"script"_s, u"Action.ListName = 'Q'"_s)});
+  const QString define = ActionText(u"action.stack-queue.define"_s, {u"listname = other"_s},
+                                    ActionText(u"list"_s, {u"listtype = ltQueue"_s}) + script);
+  for (const QString& group : {u"action.group"_s, u"action.group.parallel"_s})
+    EXPECT_THAT(RunActions({}, ActionText(group, {}, define) + OnList(u"push"_s, {u"item = a"_s})),
+                Contains(u"  Information: Pushed: a"_s));
+}
+
 TEST(Lists, ShowNoPasswords) {
   const auto log = RunActions(
       {{.Name = u"P"_s, .Type = TVariableType::btPassword, .DefaultValue = u"geheim"_s},

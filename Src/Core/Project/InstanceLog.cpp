@@ -99,7 +99,7 @@ TInstanceLog::~TInstanceLog() {
     } catch (const EException& error) {
       QString file = GetArchive().GetFileName();
       GetArchive().Close();
-      if (!std::exchange(FTmpFile, {}).isEmpty()) {  // no other file has these runs, and hosts clean up
+      if (!std::exchange(FTmpFile, {}).isEmpty()) {  // which hosts clean up, but no other file has these runs
         const QString kept =
             ExtractFilePath(file) + ExtractFileName(file).replace(TemporaryPrefix, u"KQLog-"_s);
         if (QFile::rename(ToHostPath(file), ToHostPath(kept))) file = kept;

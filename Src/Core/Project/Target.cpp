@@ -320,10 +320,11 @@ std::shared_ptr<TTarget> TTargetCollection::GetListByTargetID(QStringView id) co
 }
 
 bool TTargetCollection::HasRootAction(const TKQAction& action) const {
+  const auto isIts = [&action](const auto& list) { return list->GetRootAction().get() == &action; };
   const auto state = FState.Lock();
-  return std::ranges::any_of(state->Lists, [&](const auto& list) {
-    return state->GetOwnList(list)->GetRootAction().get() == &action;
-  });
+  // A reader, which asks for each action, has added its list last.
+  return std::ranges::any_of(state->Lists | std::views::reverse, isIts) ||
+         std::ranges::any_of(state->Displaced | std::views::values, isIts);
 }
 
 std::shared_ptr<TTarget> TTargetCollection::AddNewActionList(const QString& name) {

@@ -76,23 +76,23 @@ TActionPlace::TActionPtr TActionPlace::FindNext(const std::shared_ptr<IKQActionC
 
 TActionPlace::TActionPtr TActionPlace::SkipLeftOut(const std::shared_ptr<IKQActionContext>& context,
                                                    const TActionPtr& next) const {
-  TActionPtr action = next;
-  if (!next || !next->IsUnder(*FRoot)) {
-    const auto isCut = [](const TLevel& level) { return level.Child->GetParent() != level.Parent; };
-    auto level = std::ranges::find_if(FLevels, isCut);
-    if (level != FLevels.end()) {
-      TActionPtr parent = level->Parent;
-      for (; level + 1 != FLevels.end(); ++level) {
-        const TActionPtr copy = FindCopy(*parent, *level->Child);
-        if (!copy) break;
-        copy->SetRunCount(level->Child->GetRunCount());  // by which the log knows it
-        parent = copy;
-      }
-      action = parent->GetNextActionFrom(context, level->FindPosition(*parent));
-    }
-  }
+  const TActionPtr action = next && next->IsUnder(*FRoot) ? next : FindSuccessor(context);
   const TActionPtr disabled = FWasDisabled ? nullptr : FindDisabled(action);
   return disabled ? disabled->GetParent()->GetNextAction(context, *disabled) : action;
+}
+
+TActionPlace::TActionPtr TActionPlace::FindSuccessor(const std::shared_ptr<IKQActionContext>& context) const {
+  const auto isCut = [](const TLevel& level) { return level.Child->GetParent() != level.Parent; };
+  auto level = std::ranges::find_if(FLevels, isCut);
+  if (level == FLevels.end()) return nullptr;
+  TActionPtr parent = level->Parent;
+  for (; level + 1 != FLevels.end(); ++level) {
+    const TActionPtr copy = FindCopy(*parent, *level->Child);
+    if (!copy) break;
+    copy->SetRunCount(level->Child->GetRunCount());  // by which the log knows it
+    parent = copy;
+  }
+  return parent->GetNextActionFrom(context, level->FindPosition(*parent));
 }
 
 bool TActionPlace::IsLeftOut(const TActionPtr& action) const {

@@ -30,6 +30,7 @@ class TActionPlace {
   };
 
   TActionPtr SkipLeftOut(const std::shared_ptr<IKQActionContext>& context, const TActionPtr& next) const;
+  TActionPtr FindSuccessor(const std::shared_ptr<IKQActionContext>& context) const;  // of what was cut
 
   std::vector<TLevel> FLevels;  // the outermost first
   TActionPtr FRoot;

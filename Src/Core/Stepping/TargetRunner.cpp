@@ -218,7 +218,8 @@ TTargetRunner::TActionPtr TTargetRunner::SelectNextAction(TStep& step) {
     const TDestination destination = FBlocks.FinishEnd(action);
     if (destination.Next || destination.Departure) return GoTo(destination);
   }
-  const bool isCut = place && !action.IsUnder(*FTarget->GetRootAction());  // with what would know the next one
+  const bool isCut =
+      place && !action.IsUnder(*FTarget->GetRootAction());  // with what would know the next one
   return GoOnAt(isCut ? nullptr : action.GetNextAction(shared_from_this(), action), place.get());
 }
 
