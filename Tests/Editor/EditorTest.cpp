@@ -181,5 +181,25 @@ TEST_F(Editor, GivesNamesOfObjectsOnlyToActionsInLists) {
   EXPECT_FALSE(HasQueue(*Other));
 }
 
+TEST_F(Editor, FindsTheSameQueueAgainWhenItsDefinitionIsPutBack) {
+  OpenOther(DefineQueue + DefineQueue +
+            ActionText(u"action.stack-queue.push"_s, {u"listname = Q"_s, u"item = a"_s}) +
+            ActionText(u"action.stack-queue.pop"_s, {u"listname = Q"_s}));
+  const auto root = Root(*Other);
+  root->GetChildAction(3)->CreateBreakPoint();
+  TProjectRunner runner;
+  runner.Init(std::make_shared<TStepper>());
+  runner.SetProject(Other);
+  runner.Run();
+  TMainThread::WaitUntil([&] { return runner.GetState().IsWaiting; });
+  const TActionPtr second = root->GetChildAction(1);
+  second->SetParent(nullptr);
+  second->SetParent(root);
+  root->MoveChildAfter(*second, *root->GetChildAction(0));
+  runner.Run();
+  TMainThread::WaitUntil([&] { return !runner.GetIsRunning(); });
+  EXPECT_TRUE(runner.GetRunResult());
+}
+
 }  // namespace
 }  // namespace Tarvo

@@ -76,11 +76,15 @@ void TDefineObjectAction::Register() {
   Unregister();
   if (!objects || !FObject || FObjectName.isEmpty()) return;
   objects->AddObject(FObject);
+  if (FWasFound) objects->SetDefined(FObject);
   FRegisteredIn = objects;
 }
 
 void TDefineObjectAction::Unregister() {
-  if (const auto objects = FRegisteredIn.lock()) objects->DeleteObject(*FObject);
+  if (const auto objects = FRegisteredIn.lock()) {
+    FWasFound = GetRunCount() > 0 && objects->GetObjectByName(FObjectName, FObject->GetCategory()) == FObject;
+    objects->DeleteObject(*FObject);
+  }
   FRegisteredIn.reset();
 }
 

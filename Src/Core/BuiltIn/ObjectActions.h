@@ -55,6 +55,7 @@ class TDefineObjectAction : public TKQAction {
   QString FObjectName;
   std::shared_ptr<TProjectObject> FObject;
   std::weak_ptr<TKQProjectObjectList> FRegisteredIn;
+  bool FWasFound = false;  // under its name, when a run halted and people cut the action
 };
 
 // Works with an object that another action defines, and finds it by its name as it is written.
