@@ -139,7 +139,7 @@ std::shared_ptr<TKQApplication> NewApplicationInstance() { return std::make_shar
 TKQApplication::~TKQApplication() { CloseProject(); }
 
 TProjectFileVersion TKQApplication::GetProjectFileVersion() const {
-  const QString extension = ExtractFileExt(FFileName);
+  const QString extension = ExtractFileExt(GetProjectFileName());
   const bool isOld = std::ranges::any_of(cOldProjectFileExtensionsSet,
                                          [&extension](QStringView old) { return SameAscii(extension, old); });
   return isOld ? GetProjectVersion(extension).Version : CurrentProjectFileVersion;
@@ -189,7 +189,7 @@ void TKQApplication::ReadProjectFile(const QString& name) {
   omissions.RaiseRefused();
 
   FProject = project;
-  FFileName = fileName;
+  FFileName.Set(fileName);
   FOmissions = omissions.GetMessages();
   FProjectIsReadOnly = !CanReplaceFile(fileName);
 }
@@ -197,7 +197,7 @@ void TKQApplication::ReadProjectFile(const QString& name) {
 void TKQApplication::NewProject() {
   FProject = New<TKQProject>();
   FProject->SetModified(false);
-  FFileName.clear();
+  FFileName.Set({});
   FOmissions.clear();
   FProjectIsReadOnly = false;
   FWatchList.clear();
@@ -210,7 +210,7 @@ void TKQApplication::CloseProject() {
   FLog = nullptr;  // when it has written what there is
   if (FProject) FProject->GetVariables()->SetParentNamespace(nullptr);
   FProject = nullptr;
-  FFileName.clear();
+  FFileName.Set({});
   FApplicationVariables = nullptr;
   FEnvironmentVariables = nullptr;
 }
@@ -226,20 +226,20 @@ bool TKQApplication::SaveProject(const QString& name, bool attachToNewProject) {
   const QString fileName = TPathUtils::ExpandRelativePath(name, {});
   TProjectWriterFactory::CreateWriter(fileName)->WriteToFile(*FProject, fileName, GetDefaultFileEncoding());
   std::exception_ptr logError;
-  if (attachToNewProject || SamePath(fileName, FFileName)) {
+  if (attachToNewProject || SamePath(fileName, GetProjectFileName())) {
     try {
-      if (FLog) FLog->FollowProject(FFileName, fileName);
+      if (FLog) FLog->FollowProject(GetProjectFileName(), fileName);
     } catch (const EException&) {
       logError = std::current_exception();  // the project is saved all the same
     }
-    FFileName = fileName;
+    FFileName.Set(fileName);
     FProjectIsReadOnly = false;
     FOmissions.clear();
     FProject->SetFileName(fileName);
     FProject->SetModified(false);
     SetProjectApplicationVars();
   }
-  if (FFileName.isEmpty()) return true;  // a new project has nothing beside it
+  if (GetProjectFileName().isEmpty()) return true;  // a new project has nothing beside it
   FProject->GetInfo().SavePersistentVariables(FProject->GetCryptoAlgorithm(), *FProject->GetVariables());
   CollectForSideFiles(*FProject);
   try {
@@ -272,7 +272,8 @@ void TKQApplication::SaveProjectInfo() {
   try {
     info.Save();
   } catch (const EException& error) {
-    throw EException(Format(u"Unable to save project information: %s : %s", FFileName, error.GetMessage()));
+    throw EException(
+        Format(u"Unable to save project information: %s : %s", GetProjectFileName(), error.GetMessage()));
   }
 }
 
@@ -280,8 +281,8 @@ void TKQApplication::SaveProjectDebuggingInfo() {
   try {
     FProject->GetDebuggingInfo().Save();
   } catch (const EException& error) {
-    throw EException(
-        Format(u"Unable to save project debugging information: %s : %s", FFileName, error.GetMessage()));
+    throw EException(Format(u"Unable to save project debugging information: %s : %s", GetProjectFileName(),
+                            error.GetMessage()));
   }
 }
 
@@ -298,7 +299,7 @@ TXMLDocument TKQApplication::ExportProjectAsXML(bool includeEnvironmentVariables
   Assert(FProject != nullptr, "No project is open");
   TTRXMLWriter writer;
   const auto renamed = qScopeGuard([this, name = FProject->GetName()] { FProject->SetName(name); });
-  FProject->SetName(ExtractFileName(FFileName));
+  FProject->SetName(ExtractFileName(GetProjectFileName()));
   writer.WriteObject(*FProject);
   if (includeEnvironmentVariables) writer.WriteObject(*FEnvironmentVariables);
   if (includeSystemVariables) writer.WriteObject(*FApplicationVariables);
@@ -312,7 +313,7 @@ void TKQApplication::OpenLog(TProjectLogMode mode, const TDBProgressCallback& pr
   FLog = nullptr;
   if (mode == TProjectLogMode::DontLoad || FDisableSaveLogtoArchive) return;
   auto log = std::make_unique<TInstanceLog>(FActionMessageChannel);
-  log->Open({.FileName = FFileName,
+  log->Open({.FileName = GetProjectFileName(),
              .Version = GetProjectFileVersion(),
              .ExpandExpression = [this](const QString& text) { return ExpandExpression(text, true); }},
             mode, progress);
@@ -340,8 +341,8 @@ bool TKQApplication::ExportLog(TKQLogExport what, const TLogPageStyle& style,
   const auto parent = GetParent();
   const bool isWhole = what.TargetID.isEmpty() && what.ActionID.isEmpty();
   const bool isFromRoot = isWhole && parent && what.Options.Contains(TKQLogExportOption::eoExportFromRoot);
-  what.ProjectFileName = isFromRoot ? parent->GetProjectFileName() : FFileName;
-  what.LogTitle = isFromRoot || !what.ActionID.isEmpty() ? QString() : ExtractFileName(FFileName);
+  what.ProjectFileName = isFromRoot ? parent->GetProjectFileName() : GetProjectFileName();
+  what.LogTitle = isFromRoot || !what.ActionID.isEmpty() ? QString() : ExtractFileName(GetProjectFileName());
   const TKQLogArchive& archive = GetOpenLog();
   const QString buildID = archive.GetCurrentBuildID();
   if (what.Format != TExportFormat::efHTML) return archive.ExportBuildLog(buildID, what).has_value();
@@ -418,9 +419,10 @@ void TKQApplication::SetApplicationVariable(const QString& name, const QString& 
 }
 
 void TKQApplication::SetProjectApplicationVars() {
-  const QString folder = ExcludeTrailingPathDelimiter(ExtractFilePath(FFileName));
-  const QString name = ExtractFileName(FFileName), extension = ExtractFileExt(FFileName);
-  SetApplicationVariable(u"ORPROJECT"_s, FFileName);
+  const QString file = GetProjectFileName();
+  const QString folder = ExcludeTrailingPathDelimiter(ExtractFilePath(file));
+  const QString name = ExtractFileName(file), extension = ExtractFileExt(file);
+  SetApplicationVariable(u"ORPROJECT"_s, file);
   for (const QString& prefix : {u"PROJECT"_s, u"ORPROJECT"_s}) {
     SetApplicationVariable(prefix + u"DIR"_s, folder);
     SetApplicationVariable(prefix + u"FILENAME"_s, name);

@@ -100,7 +100,7 @@ bool TKQProject::AddChildObject(const std::shared_ptr<TSerializableObject>& chil
 }
 
 void TKQProject::SetFileName(const QString& fileName) {
-  FFileName = fileName;
+  FFileName.Set(fileName);
   FInfo->SetProjectFilename(fileName);
   FDebuggingInfo.SetProjectFilename(fileName);
 }

@@ -40,7 +40,7 @@ class TKQProject : public IKQProject {
 
   QString GetName() const override { return FName; }
   void SetName(const QString& name) { FName = name; }
-  QString GetFileName() const override { return FFileName; }
+  QString GetFileName() const override { return FFileName.Get(); }
   void SetFileName(const QString& fileName);  // that of the files beside it follows
   QString GetProjectID() const override { return FProjectID; }
   void SetProjectID(const QString& id);  // an empty one changes nothing
@@ -107,7 +107,8 @@ class TKQProject : public IKQProject {
   int GetCryptoLevel() const { return int(FCryptoAlgorithm); }
   void SetCryptoLevel(int level);
 
-  QString FName, FFileName, FProjectID, FProjectAuthor, FProjectNotes, FEncryptedEditPassword;
+  QString FName, FProjectID, FProjectAuthor, FProjectNotes, FEncryptedEditPassword;
+  TGuarded<QString> FFileName;  // a host may save the project while its run asks for the name
   TCryptoAlgorithm FCryptoAlgorithm = TCryptoAlgorithm::Blowfish;
   const std::shared_ptr<TTargetCollection> FActionLists = New<TTargetCollection>();
   const std::shared_ptr<TVariableNamespace> FVariables = New<TVariableNamespace>();
