@@ -317,6 +317,29 @@ TEST_F(FileSet, NarrowsByFilters) {
   EXPECT_THAT(Action.Log, testing::Contains(u"Information: Date filter using date: "_s + date).Times(1));
 }
 
+// Without one, "after" would take all files, and what deletes them, too.
+TEST_F(FileSet, NeedsTheDateThatAFilterNames) {
+  Make({u"a"_s});
+  Include(u"*"_s);
+  Project->Variables->AddVariable({.Name = u"DAY"_s});
+  Project->Variables->AddVariable({.Name = u"DATE"_s, .Type = TVariableType::btDateTime});
+  for (const QString& text : {u"%DAY%"_s, u"%DATE%"_s}) {
+    Files->GetFilterList().Clear();
+    const auto filter = FileSetFilterRegistry().Create(u"Date/Time"_s);
+    const auto set = [&](QStringView name, const QString& value) {
+      filter->GetClass().FindProperty(name)->SetText(*filter, value);
+    };
+    set(u"TheDateTimeAsStr", text);
+    set(u"When", u"swAfter"_s);
+    set(u"FileDateAttrib", u"daModified"_s);
+    Files->GetFilterList().Add(filter);
+    EXPECT_EQ(MessageOf([&] { Refresh(); }), u"Failed to prepare FileSet."_s);
+    EXPECT_EQ(Action.Log.back(), u"Error: Date/Time as string is empty"_s);
+    set(u"TheDateTime", u"2020-01-01 08:30"_s);
+    EXPECT_THAT(Refresh(), ElementsAre(u"a"_s));
+  }
+}
+
 TEST(FileSetFilter, ComparesDatesToTheSecond) {
   const auto filter = New<TKQFileSetFilterDate>();
   const auto set = [&](QStringView name, const TVariant& value) {

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "BuiltIn/VariableReference.h"
 #include "Utils/Objects/ClassTable.h"
+#include "Variables/VariableReference.h"
 
 namespace Tarvo {
 

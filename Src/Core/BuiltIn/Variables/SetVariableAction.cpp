@@ -1,7 +1,6 @@
 #include "BuiltIn/Variables/SetVariableAction.h"
 
 #include "Actions/Secrets.h"
-#include "BuiltIn/VariableReference.h"
 #include "Serialization/ObjectWriter.h"
 #include "Utils/Objects/ClassTable.h"
 #include "Utils/Path.h"
@@ -10,6 +9,7 @@
 #include "Variables/Namespace.h"
 #include "Variables/Utils.h"
 #include "Variables/Variable.h"
+#include "Variables/VariableReference.h"
 
 namespace Tarvo {
 

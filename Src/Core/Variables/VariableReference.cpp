@@ -1,4 +1,4 @@
-#include "BuiltIn/VariableReference.h"
+#include "Variables/VariableReference.h"
 
 #include "Utils/Objects/MarkedText.h"
 #include "Utils/RegularExpression.h"
@@ -7,7 +7,7 @@ namespace Tarvo {
 
 QString GetReferencedVariable(const QString& text) {
   if (!MayHoldReferences(text)) return {};
-  static const TRegularExpression reference(uR"(^(?:%|\$\()([^%.!)]+)(?:%|\))$)"_s);
+  static const TRegularExpression reference(uR"(^(?:%!?|\$\()([^%.!)]+)(?:%|\))$)"_s);
   return reference.Match(text).GetGroup(1).GetValue();
 }
 
