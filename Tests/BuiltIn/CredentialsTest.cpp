@@ -11,6 +11,7 @@
 #include "Utils/Ciphers/Crypto.h"
 #include "Utils/Files/Files.h"
 #include "Utils/Objects/ClassInfo.h"
+#include "Utils/ReplaceFile.h"
 #include "Utils/Streams.h"
 #include "Variables/Variable.h"
 
@@ -66,6 +67,33 @@ TEST_F(Credentials, GoFromProjectToProject) {
   EXPECT_THAT(RunActions({{.Name = u"U"_s}, {.Name = u"S"_s}}, ReadAction()),
               Contains(u"  Error: Credential not found : APP"_s));
   EXPECT_THAT(RunActions({{.Name = u"U"_s}}, ReadAction()), Contains(u"  Error: Variable not defined : S"_s));
+}
+
+TEST_F(Credentials, CanBeWrittenIntoProjectsByHand) {
+  const QString password = ActionText(
+      u"variable"_s, {u"name = PW"_s, u"variabletype = btPassword"_s, u"defaultvalue = \"100%sure\""_s});
+  const QString action = ActionText(u"action.windows.cred.write"_s,
+                                    {u"application = app"_s, u"username = u"_s, u"secret = \"%!PW%\""_s});
+  const QString project =
+      ActionText(u"project"_s, {},
+                 ActionText(u"variables"_s, {}, password) +
+                     ActionText(u"target"_s, {u"name = Default"_s}, ActionText(u"rootaction"_s, {}, action)));
+  const auto run = [](const QString& text) {
+    EXPECT_EQ(RunProject({}, text).back(), u"The run has succeeded."_s);
+    EXPECT_EQ(TCredentialManager::ReadCredential(u"app"_s, TWinCredentialType::Generic)->Secret,
+              u"100%sure"_s);
+    TCredentialManager::DeleteCredential(u"app"_s, TWinCredentialType::Generic);
+  };
+  run(project);
+
+  const QString file = Session.filePath(u"P.orp5"_s);
+  ReplaceFile(file, project.toUtf8());
+  const auto instance = NewApplicationInstance();
+  instance->LoadProject(file);
+  instance->SaveProject(file, true);
+  const QString saved = TFileReader::LoadFromFile(file).Text;
+  EXPECT_FALSE(saved.contains(u"100%"));
+  run(saved);
 }
 
 TEST_F(Credentials, AreKeptWhereOnlyTheUserCanReadThem) {

@@ -189,10 +189,18 @@ TEST_F(EncryptPackage, LeavesAnEarlierPackageWhereTheInputIsMissing) {
   EXPECT_EQ(encrypted.Name, u"Tools"_s);
   EXPECT_FALSE(ReadFile(File(u"a.pkgx"_s)).contains("Greet"));
 
+  const auto with = [&](const QString& password) {
+    return QString(encrypt).replace(u"begin\n"_s, u"begin\npwdcookie = \"%1\"\n"_s.arg(password));
+  };
+  RunActions({{.Name = u"PW"_s, .Type = TVariableType::btPassword, .DefaultValue = u"50%"_s}},
+             with(u"%!PW%"_s));
+  encrypted.LoadFromFile(File(u"a.pkgx"_s));
+  EXPECT_EQ(encrypted.Password, u"50%"_s);
+
   // A password of another machine does not become none.
   Write(u"a.pkgx"_s, "earlier");
-  const QString unreadable = QString(encrypt).replace(u"begin\n"_s, u"begin\npwdcookie = \"????\"\n"_s);
-  EXPECT_THAT(RunActions({}, unreadable), Contains(u"  Error: Error: The password cannot be decrypted."_s));
+  EXPECT_THAT(RunActions({}, with(u"????"_s)),
+              Contains(u"  Error: Error: The password cannot be decrypted."_s));
   EXPECT_EQ(ReadFile(File(u"a.pkgx"_s)), "earlier");
 }
 

@@ -175,12 +175,14 @@ TEST(PropertySet, CanHaveATypeOfAnActionPackage) {
   account->Properties.Add(u"Password"_s).Encrypted = true;
   PropertySetTypeRegistry().RegisterUserPropertySetType(account);
   const auto secret = Create(u"Account"_s);
-  Set(*secret, {{u"Password"_s, u"open sesame"_s}});
-  const QString stored = secret->ToStoredText(u"Password"_s, u"open sesame"_s);
-  EXPECT_NE(stored, u"open sesame"_s);
-  for (const QString& text : {stored, u"open sesame"_s})
-    EXPECT_EQ(secret->FromStoredText(u"Password"_s, text), u"open sesame"_s);
-  EXPECT_EQ(StoreAndRead(*secret)->GetPropertyAsString(u"Password"_s, true), u"open sesame"_s);
+  for (const QString& password : {u"open sesame"_s, u"tHtp"_s}) {  // the second one looks encrypted
+    Set(*secret, {{u"Password"_s, password}});
+    const QString stored = secret->ToStoredText(u"Password"_s, password);
+    EXPECT_NE(stored, password);
+    for (const QString& text : {stored, password})
+      EXPECT_EQ(secret->FromStoredText(u"Password"_s, text), password);
+    EXPECT_EQ(StoreAndRead(*secret)->GetPropertyAsString(u"Password"_s, true), password);
+  }
 
   EXPECT_EQ(GetSerializeName(*set), u"propertyset.myreleaseinfo"_s);
   const auto read = StoreAndRead(*set);

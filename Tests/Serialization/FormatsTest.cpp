@@ -141,16 +141,28 @@ TEST_P(Formats, EncryptSecrets) {
 }
 
 TEST_P(Formats, KeepSecretsThatDoNotDecrypt) {
-  const auto sample = New<TSample>();
-  const TPropertyInfo* secret = sample->GetClass().FindProperty(u"Secret");
-  sample->SetUnreadableValue(*secret, u"AAAA"_s);
-  testing::internal::CaptureStderr();
-  auto read = WriteAndRead(sample);
-  EXPECT_TRUE(testing::internal::GetCapturedStderr().starts_with("Secret : The value cannot be decrypted"));
-  EXPECT_EQ(read->Secret, QString());
-  EXPECT_EQ(read->GetUnreadableValue(*secret), u"AAAA"_s);
+  const TPropertyInfo* secret = New<TSample>()->GetClass().FindProperty(u"Secret");
+  std::shared_ptr<TSample> read;
+  for (const QString& value : {u"AAAA"_s, u"tiger"_s, u"swordfish1"_s, u"%A% %B%"_s}) {
+    const auto sample = New<TSample>();
+    sample->SetUnreadableValue(*secret, value);
+    testing::internal::CaptureStderr();
+    read = WriteAndRead(sample);
+    EXPECT_TRUE(testing::internal::GetCapturedStderr().starts_with("Secret : The value cannot be decrypted"));
+    EXPECT_EQ(read->Secret, QString());
+    EXPECT_EQ(read->GetUnreadableValue(*secret), value);
+  }
   read->Secret = u"new"_s;
   EXPECT_EQ(WriteAndRead(read)->Secret, u"new"_s);
+}
+
+// So people write them.
+TEST_P(Formats, TakeReferencesToSecrets) {
+  for (const QString& value : {u"%PW%"_s, u"%!PW%"_s, u"$(PW)"_s, u"%SET.Password%"_s}) {
+    const auto sample = New<TSample>();
+    sample->SetUnreadableValue(*sample->GetClass().FindProperty(u"KeyedSecret"), value);
+    EXPECT_EQ(WriteAndRead(sample)->KeyedSecret, value);
+  }
 }
 
 TEST_P(Formats, StoreWhatTheClassSays) {

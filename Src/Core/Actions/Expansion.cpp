@@ -10,6 +10,7 @@
 #include "VariableLookup/ExpressionExpander.h"
 #include "VariableLookup/Interfaces.h"
 #include "Variables/Namespace.h"
+#include "Variables/VariableReference.h"
 
 namespace Tarvo {
 
@@ -174,6 +175,12 @@ TMarkedText ExpandSecret(TKQAction& action, const QString& propertyName, const Q
   if (failIfBlank && secret.GetText().isEmpty()) throw EFailAction(propertyName + u" is empty"_s);
   action.AddSecret(secret.GetText());
   return secret;
+}
+
+QString ReadPassword(TKQAction& action, const QString& propertyName, const QString& password) {
+  const bool isReference =
+      action.GetVariableType(GetReferencedVariable(password)) == TVariableType::btPassword;
+  return isReference ? ExpandSecret(action, propertyName, password, true).GetText() : password;
 }
 
 QString TKQAction::EncryptString(const QString& value, const QString& key) const {

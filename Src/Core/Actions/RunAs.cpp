@@ -22,9 +22,9 @@ std::shared_ptr<TKQProcess> TKQAction::CreateProcess() {
   process->SetTerminateToken(GetTerminateToken());
   if (!FImpersonateUser) return process;
 
-  const QString password = FExpandImpersonationToken
-                               ? ExpandSecret(*this, u"impersonation password"_s, FImpersonateToken).GetText()
-                               : FImpersonateToken;
+  const QString name = u"impersonation password"_s;
+  const QString password = FExpandImpersonationToken ? ExpandSecret(*this, name, FImpersonateToken).GetText()
+                                                     : ReadPassword(*this, name, FImpersonateToken);
   AddSecret(password);
   process->SetImpersonateUser(true);
   process->SetImpersonateUserNetCredsOnly(FImpersonateUseNetCredOnly);

@@ -11,4 +11,7 @@ class TKQAction;
 TMarkedText ExpandSecret(TKQAction& action, const QString& propertyName, const QString& value,
                          bool failIfBlank = false);
 
+// A password that is taken as it stands, unless it is a reference to a password variable: so people write it.
+QString ReadPassword(TKQAction& action, const QString& propertyName, const QString& password);
+
 }  // namespace Tarvo

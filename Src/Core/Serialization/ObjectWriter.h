@@ -19,10 +19,14 @@ constexpr int MaximumObjectDepth = 900;
 // The algorithm of the project that the object belongs to; Blowfish where there is none.
 TCryptoAlgorithm GetCryptoAlgorithm(const TSerializableObject& object);
 
-// Decrypts what may come from a place where the other algorithm was chosen. Nothing where neither gives a
-// text.
+// Nothing for a value that has not been encrypted, as far as that can be told: Blowfish decrypts any.
+std::optional<QString> TryDecryptStoredString(TCryptoAlgorithm algorithm, const QString& value,
+                                              const QString& key = {});
+// The same for what may come from a place where the other algorithm was chosen. A text that is one reference
+// stays as it is: so people write passwords, and the message for all others tells them.
 std::optional<QString> TryDecryptForeignString(TCryptoAlgorithm algorithm, const QString& value,
                                                const QString& key = {});
+[[noreturn]] void FailToDecrypt();
 
 // Walks through a tree of objects and hands over what is to be stored of each: a text that is not empty, a
 // number, a Boolean or an enumeration that is not the declared default, and everything else always. An empty

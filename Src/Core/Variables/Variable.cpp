@@ -286,7 +286,9 @@ void TCustomVariable::SetEncryptedValue(const QString& value) {
   const auto state = FState.Lock();
   if (decrypted) state->DefaultValue = *decrypted;
   state->UnreadableValue = decrypted ? QString() : value;
-  if (!decrypted) throw ECryptoError(u"The value of a password variable cannot be decrypted"_s);
+  if (!decrypted)
+    throw ECryptoError(
+        u"The value of a password variable cannot be decrypted. Written by hand, it stands in DefaultValue"_s);
 }
 
 void TCustomVariable::Assign(const TCustomVariable& source) {

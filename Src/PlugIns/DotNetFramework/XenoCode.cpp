@@ -2,6 +2,7 @@
 
 #include <QFileInfo>
 
+#include "Actions/Secrets.h"
 #include "PlugIns/DotNetFramework/BasePages.h"
 #include "PlugIns/DotNetFramework/DotNetAction.h"
 #include "PlugIns/DotNetFramework/RegistryLookUps.h"
@@ -127,7 +128,8 @@ bool TKQXenoCodeAction::GetCommandLine(TCommandLine& line) {
   AddIfSet(line, u"/m"_s, ToHostPath(ExpandExpression(FMapFile, true)));
   for (const QString& watermark : FWatermarks) AddIfSet(line, u"/w"_s, ExpandExpression(watermark, false));
   AddPreset(line);
-  if (!FPassPhrase.isEmpty()) line.AddPasswordArgument(u"/passphrase"_s, FPassPhrase, qtDouble);
+  if (!FPassPhrase.isEmpty())
+    line.AddPasswordArgument(u"/passphrase"_s, ReadPassword(*this, u"PassPhrase"_s, FPassPhrase), qtDouble);
   AddSwitches(line, {{FEncryptStrings, u"/allstrings"_s}, {FSuppressMarker, u"/suppressmarker"_s}});
   AddIfSet(line, u"/msi"_s, ToHostPath(ExpandOrFail(u"Path to source MSI"_s, FMSIPath)));
   AddPathMap(line);

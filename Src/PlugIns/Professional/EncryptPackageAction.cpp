@@ -2,6 +2,7 @@
 
 #include <QFileInfo>
 
+#include "Actions/Secrets.h"
 #include "Actions/ValidationErrors.h"
 #include "Packages/PackageDef.h"
 #include "Utils/Objects/ClassTable.h"
@@ -57,16 +58,16 @@ bool TKQKitforgeEncryptPkgAction::Execute() {
   const QString output = ExpandOrFail(u"OutputFile"_s, FOutputEncryptedFile, true);
   if (QFileInfo(ToHostPath(input)) == QFileInfo(ToHostPath(output)))
     throw EFailAction(u"Error: The encrypted file would replace the action package itself."_s);
-  const TPropertyInfo& password = *GetClass().FindProperty(u"PWDCookie");
-  if (FPassword.isEmpty() && !GetUnreadableValue(password).isEmpty())
+  if (FPassword.isEmpty() && !GetUnreadableValue(*GetClass().FindProperty(u"PWDCookie")).isEmpty())
     throw EFailAction(u"Error: The password cannot be decrypted."_s);
+  const QString password = ReadPassword(*this, u"Password"_s, FPassword);
   TKQUserActionPackageDef package;
   FailWith(Format(u"Error loading action package: %s\r\n", input), [&] {
     if (!QFileInfo::exists(ToHostPath(input))) throw EException(u"The file does not exist."_s);
     package.LoadFromXMLFile(input, true, false);
   });
   package.PackageVersion = FPackageVersion;
-  FailWith(u"Error: "_s, [&] { ExportActionPackage(package, FPassword, output); });
+  FailWith(u"Error: "_s, [&] { ExportActionPackage(package, password, output); });
   LogSuccess(u"ActionPackage encrypted to: "_s + output);
   return true;
 }

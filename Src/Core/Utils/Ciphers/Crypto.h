@@ -30,8 +30,7 @@ class TCryptoUtils {
   static QString EncryptStringWithKey(TCryptoAlgorithm algorithm, const QString& value, const QString& key);
   static QString DecryptStringWithKey(TCryptoAlgorithm algorithm, const QString& value, const QString& key);
 
-  // Nothing where the value does not decrypt, or where Blowfish gives what is no text. Without a key, the
-  // default password counts.
+  // Nothing for what EncryptString cannot have made of a text. Without a key, the default password counts.
   static std::optional<QString> TryDecryptString(TCryptoAlgorithm algorithm, const QString& value,
                                                  const QString& key = {});
 
