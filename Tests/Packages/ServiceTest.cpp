@@ -196,6 +196,21 @@ TEST_F(ActionPackages, NeedNamesOfTheirOwn) {
           u"a.pkg: Action [] had no ID"_s,
           u"a.pkg: Action [My Tool] had a serialize as value that no project can hold : action.My Tool"_s));
   EXPECT_EQ(PackageOf(u"A"_s), u"a.pkg"_s);
+
+  Errors.clear();
+  TKQUserActionPackageDef package(u"B"_s);
+  TKQUserActionDef& action = package.AddAction(u"Tool"_s);
+  action.ActionID = u"B"_s;
+  action.SerializeAs = u"action.tool"_s;
+  action.SetActionImplType(TKQUserActionImplType::atScript);
+  action.Properties.Add(u"Max Count"_s);
+  package.PropertySets.Add(u"Set"_s).Properties.Add(u"a b"_s);
+  package.SaveToFile(PathOf(u"b.pkg"_s));
+  Services.LoadPackages(Folder.path());
+  EXPECT_THAT(Errors, ElementsAre(u"b.pkg: [Tool] had a property name that no project can hold : Max Count"_s,
+                                  u"b.pkg: [Set] had a property name that no project can hold : a b"_s));
+  EXPECT_FALSE(Services.GetActionDef(u"B"_s));
+  EXPECT_FALSE(PropertySetTypeRegistry().GetPropertySetDef(u"Set"_s));
 }
 
 TEST_F(ActionPackages, CanComeFromStreams) {

@@ -11,6 +11,7 @@
 #include "Packages/UserActions/Register.h"
 #include "Packages/UserOptions.h"
 #include "Scripting/DotNet/AssemblyCache.h"
+#include "Serialization/DSL.h"
 #include "Utils/Bitmap.h"
 #include "Utils/Constants.h"
 #include "Utils/Files/Files.h"
@@ -126,6 +127,7 @@ TActionPackage TKQCustomActionServices::LoadFile(const QString& file, const QStr
   const TDateTime fileTime = TFileInfo::GetFileDateTime(file);
   try {
     package->LoadFromFile(file);
+    RefuseUnstorable(*package);
   } catch (const std::exception&) {
     Report(TPackageErrorReason::erLoadingError, file, CurrentExceptionMessage());
     return nullptr;
@@ -137,6 +139,7 @@ TActionPackage TKQCustomActionServices::LoadPackageFromStream(QIODevice& stream,
   const auto package = std::make_shared<TKQUserActionPackageDef>();
   try {
     package->LoadFromStream(stream, {}, fileName);
+    RefuseUnstorable(*package);
   } catch (const std::exception&) {
     Report(TPackageErrorReason::erLoadingError, fileName, CurrentExceptionMessage());
     return nullptr;
@@ -150,6 +153,20 @@ TActionPackage TKQCustomActionServices::LoadEncryptedPackageFromStream(QIODevice
   content.open(QIODevice::ReadWrite);
   TKQUserActionPackageDef::DecryptPackage(stream, content);
   return LoadPackageFromStream(content, fileName);
+}
+
+// No project that has such a type could be saved.
+void TKQCustomActionServices::RefuseUnstorable(TKQUserActionPackageDef& package) const {
+  const auto isRefused = [&](const auto& type) {
+    const auto found =
+        std::ranges::find_if_not(type.Properties, IsValidName, &TKQUserActionPropertyDef::Name);
+    if (found == type.Properties.end()) return false;
+    Report(TPackageErrorReason::erLoadingError, package.FileName,
+           Format(u"[%s] had a property name that no project can hold : %s", type.Name, found->Name));
+    return true;
+  };
+  std::erase_if(package.Actions, isRefused);
+  std::erase_if(package.PropertySets, isRefused);
 }
 
 // Loading again, and unloading.

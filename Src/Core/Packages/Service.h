@@ -73,6 +73,7 @@ class TKQCustomActionServices {
   bool LoadListedFile(const QString& file, const QString& description, bool showFileNames);
   TActionPackage LoadFile(const QString& file, const QString& description,
                           const TActionPackage& replaced = {});
+  void RefuseUnstorable(TKQUserActionPackageDef& package) const;
   TActionPackage FindPackage(const QString& fileName, TDateTime* fileTime = nullptr) const;
 
   bool Register(const TActionPackage& package, TDateTime fileTime, const QString& description = {},
