@@ -622,6 +622,18 @@ TEST_F(MissingTypes, WorkAgainWhenTheyAreBack) {
   EXPECT_EQ(Saved(*opened, u"b.orp5"_s), before);
   EXPECT_EQ(root->GetChildAction(0)->GetDescription(), u"Flaky"_s);
   EXPECT_EQ(root->GetChildAction(1)->GetDescription(), u"Flaky!"_s);
+
+  // The type comes back without one of its values. Only a project that is opened is refused for that.
+  CustomActionServices().UnloadPackage(PathOf(u"Test.pkg"_s));
+  project->ReloadAllCustomActionsFromPackageDefs();
+  TKQUserActionPackageDef package(u"Test"_s);
+  Add(package, u"Flaky"_s);
+  Load(package);
+  RefuseIncompleteProjects();
+  testing::internal::CaptureStderr();
+  project->ReloadAllCustomActionsFromPackageDefs();
+  EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("has no value \"loud\""));
+  SetOmissionProc({});
 }
 
 TEST_F(MissingTypes, CanBePropertySets) {

@@ -169,7 +169,7 @@ void TDSLParser::SetValue(TSerializableObject& object, const TPropertyInfo* prop
   if (property)
     FValues->Read(*property, value, property->IsEncrypted(), member.Place);
   else if (FUnknownDepth == 0)
-    ReportUnknownValue(object, member.Name, member.Place);
+    ReportUnknownValue(object, member.Name, value, member.Place);
 }
 
 bool TDSLParser::MatchObjectWithRecovery(const TObjectPtr& parent, const TMember& member) {

@@ -71,7 +71,7 @@ void ReadChild(const TXMLNode& element, const QString& name,
   if (!info) {
     info =
         FindStandInClass(*parent, name, [&element](QStringView value) { return HasValue(element, value); });
-    if (!info && !name.contains(u'.')) return ReportUnknownValue(*parent, name, place);
+    if (!info && !name.contains(u'.')) return ReportUnknownValue(*parent, name, element.GetText(), place);
     ReportUnknownClass(name, place);
     if (!info) return;
   }

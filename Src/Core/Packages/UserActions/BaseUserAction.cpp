@@ -14,6 +14,7 @@
 #include "Packages/UserActions/UserLoop.h"
 #include "Packages/UserActions/UserProgram.h"
 #include "ProjectObjects/StringsObject.h"
+#include "Serialization/ObjectReader.h"
 #include "Utils/Host.h"
 
 namespace Tarvo {
@@ -180,6 +181,7 @@ void TKQBaseUserAction::ReloadFromActionDef() {
   if (!type.Definition) return LoseDefinition();
 
   const TObjectStateScope reading(*this, TObjectState::osReading);
+  const TTolerantReading tolerant;
   const auto before = FPropertyStore->GetProperties();
   KeepOwnTexts();
   Bind(type);

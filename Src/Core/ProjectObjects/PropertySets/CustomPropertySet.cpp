@@ -51,13 +51,7 @@ void TKQCustomPropertySetObject::SetTypeName(const QString& name) {
 // In a file, values may stand before the name of the type.
 void TKQCustomPropertySetObject::Loaded() {
   const auto kept = IsDefined() ? std::exchange(*FKeptValues.Lock(), {}) : TTexts();
-  for (const auto& [name, text] : kept) {
-    if (FPropertyStore.FindProperty(name))
-      UpdateProperty(name, text);
-    else
-      ReportWhileReading(name, Format(u"%s has no value \"as.%s\"", GetSerializeAs(), name),
-                         text.isEmpty() ? TOmission::TKind::Value : TOmission::TKind::UnknownValue);
-  }
+  for (const auto& [name, text] : kept) UpdateProperty(name, text);
   TKQPropertySetObject::Loaded();
 }
 
@@ -114,10 +108,10 @@ bool TKQCustomPropertySetObject::CanAcceptValue(const QString& name, const QStri
 }
 
 void TKQCustomPropertySetObject::UpdateProperty(const QString& name, const QString& value) {
-  if (IsDefined())
-    SetText(name, FromStoredText(name, value));
-  else
+  if (!IsDefined())
     FKeptValues.Lock()->emplace_back(name, value);
+  else if (!SetText(name, FromStoredText(name, value)))
+    ReportUnknownValue(*this, name, value, {});
 }
 
 void TKQCustomPropertySetObject::WriteProperties(ICustomPropertyWriter& writer) const {
