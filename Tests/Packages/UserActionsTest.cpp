@@ -138,16 +138,17 @@ TEST_F(UserActions, LogTheirPropertiesWithoutSecrets) {
   TKQUserActionPackageDef package(u"Test"_s);
   TKQUserActionDef& action = Add(package, u"Login"_s);
   AddProperty(action, u"User"_s, ptString, u"me"_s);
-  AddProperty(action, u"Password"_s, ptString, u"secret"_s);
+  AddProperty(action, u"Password"_s, ptString, u"secret of old"_s);  // not marked as one
+  AddProperty(action, u"PassPhrase"_s, ptString, u"secret"_s);
   action.Properties.back().Encrypted = true;
-  SetScript(action, u"OnExecute", u"Context.SendLogMessage(Context.User + ':' + Context.Password);"_s);
+  SetScript(action, u"OnExecute", u"Context.SendLogMessage(Context.User + ':' + Context.PassPhrase);"_s);
   Load(package);
   const auto lines = RunActions({}, Text(u"Login"_s, {u"logactionproperties = true"_s}));
   EXPECT_THAT(lines, Contains(u"  Information: me:*****"_s));
   EXPECT_THAT(lines,
               Contains(testing::Truly([](const QString& line) { return line.endsWith(u"User = me"); })));
-  EXPECT_THAT(lines,
-              Not(Contains(testing::Truly([](const QString& line) { return line.contains(u"secret"); }))));
+  for (const QString& line : lines)
+    EXPECT_FALSE(line.contains(u"secret") || line.contains(u"Impersonat")) << line.toStdString();
 }
 
 TEST_F(UserActions, SayWhyTheyFail) {
@@ -425,7 +426,14 @@ TEST_F(UserActions, AreReadFromTheOlderDialect) {
     object.SetAttribute(u"Class", u"TKQScriptBasedAction");
     for (TXMLNode& property : object.GetElements(u"Property"))
       if (property.GetAttribute(u"name") == u"ActionTypeID") property.SetText(type);
-    return std::dynamic_pointer_cast<TKQBaseUserAction>(TTRXMLReader(writer.GetXMLDocument()).ReadObject());
+    object.AddCopy(object.GetElement(u"CustomProperty")).SetAttribute(u"name", u"Lost");
+    RefuseIncompleteProjects();  // but a value that nobody knows any more is no reason for that
+    testing::internal::CaptureStderr();
+    const auto copy = TTRXMLReader(writer.GetXMLDocument()).ReadObject();
+    const std::string messages = testing::internal::GetCapturedStderr();
+    EXPECT_EQ(messages.find("has no value \"Lost\"") == std::string::npos, type == u"{Gone}");
+    SetOmissionProc({});
+    return std::dynamic_pointer_cast<TKQBaseUserAction>(copy);
   };
   const auto known = read(u"{TypeOfFlaky}"_s), missing = read(u"{Gone}"_s);
   EXPECT_EQ(known->GetPropertyStore()->FindProperty(u"loud")->Text, u"True"_s);

@@ -28,6 +28,11 @@ void TKQAction::GetHiddenProperties(TStringList& properties) const {
   for (const TPropertyInfo* property : GetClass().GetHiddenProperties())
     properties.push_back(property->GetName());
   if (!GetCanIgnoreFailure()) properties.push_back(u"IgnoreFailure"_s);
+  if (!CanImpersonateUser())
+    properties.insert(properties.end(),
+                      {u"ImpersonateUser"_s, u"ImpersonateUserName"_s, u"ImpersonatePassword"_s,
+                       u"ImpersonateUseNetCredOnly"_s, u"ExpandImpersonationToken"_s});
+  properties.push_back(u"Password"_s);  // the types of packages may have one
 }
 
 void TKQAction::GetReadOnlyProperties(TStringList& properties) const {
