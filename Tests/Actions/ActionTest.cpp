@@ -69,10 +69,13 @@ TEST(Action, HasAScriptForEachOfItsEvents) {
   EXPECT_EQ(action->GetScriptToRun(u"AfterAction"), nullptr);
   EXPECT_TRUE(action->ActionHasScript());
   EXPECT_FALSE(action->ActionHasCondition());
+  action->AddChildObject(MakeScript(u"condition"_s, u"d"_s));
+  EXPECT_TRUE(action->ActionHasCondition());
+  EXPECT_EQ(action->GetCondition()->GetScript(), u"d"_s);
 
   int written = 0;
   action->GetChildren([&written](TSerializableObject&) { ++written; });
-  EXPECT_EQ(written, 3);
+  EXPECT_EQ(written, 4);
 }
 
 TEST(Script, KeepsItsTextAndBreakPoints) {
