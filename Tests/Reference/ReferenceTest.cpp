@@ -101,7 +101,7 @@ QString GetValues(const TPropertyInfo& property) {
     case TValueKind::Float:
       return u"number"_s;
     case TValueKind::DateTime:
-      return u"date and time"_s;
+      return u"date such as 2026-01-31 18:00"_s;
     case TValueKind::Strings:
       return u"lines"_s;
     default:
