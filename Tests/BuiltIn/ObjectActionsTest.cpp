@@ -44,6 +44,15 @@ TEST(Lists, GiveTheirItemsToALoop) {
                             u"  Information: Variable OUT set to: ba"_s, u"The run has succeeded."_s}));
 }
 
+TEST(Lists, HadAnotherIteratorInOlderProjects) {
+  const QString project =
+      uR"(<TRXML><Object Class="TKQProject"><Object Class="TTargetCollection">
+    <Object Class="TTarget"><Property name="Name">Default</Property><Object Class="TRootAction">
+      <Object Class="TListIteratorAction"/>
+    </Object></Object></Object></Object></TRXML>)"_s;
+  EXPECT_THAT(RunProject({}, project, u".trxml"_s), Contains(u"Stack/Queue Iterator"_s));
+}
+
 TEST(Lists, KeepTheirItemsWhereNoVariableTakesThem) {
   const auto log = RunActions(
       {{.Name = u"N"_s, .Type = TVariableType::btInteger}},
