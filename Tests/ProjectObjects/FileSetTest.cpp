@@ -348,7 +348,7 @@ TEST(FileSetFilter, ComparesDatesToTheSecond) {
   const auto accepts = [&](int seconds) {
     return filter->TestMatch({.Status = {.Modified = 1'600'000'000 + seconds}});
   };
-  set(u"TheDateTime", TDateTime::FromQt(QDateTime::fromSecsSinceEpoch(1'600'000'000)));
+  filter->GetClass().FindProperty(u"TheDateTime")->SetText(*filter, u"2020-09-13T12:26:40Z"_s);
   set(u"FileDateAttrib", int(TFileDateAttrib::daModified));
   EXPECT_TRUE(accepts(0) && accepts(1) && accepts(-100));  // lists of files hold their dates to two seconds
   EXPECT_FALSE(accepts(2));
