@@ -2,8 +2,9 @@
 
 #include <algorithm>
 
-#include <QFile>
 #include <QtEndian>
+
+#include "Platform/OpenFile.h"
 
 namespace Tarvo::Platform {
 
@@ -19,8 +20,8 @@ T NumberAt(QByteArrayView bytes, qint64 position) {
 // addresses that they have in memory.
 class TProgramFile {
  public:
-  explicit TProgramFile(const QString& fileName) : FFile(fileName) {
-    if (!FFile.open(QIODevice::ReadOnly)) return;
+  explicit TProgramFile(const QString& fileName) {
+    if (!OpenToRead(fileName, FFile).isEmpty()) return;
     const QByteArray start = Read(0, 0x40);
     if (!start.startsWith("MZ")) return;
     const qint64 header = NumberAt<quint32>(start, 0x3C);

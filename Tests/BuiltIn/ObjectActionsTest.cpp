@@ -2,6 +2,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QTemporaryDir>
+#include <sys/resource.h>
 #include <unistd.h>
 
 #include "ProjectObjects/PropertySets/PropertySetTypes.h"
@@ -284,6 +285,27 @@ TEST_F(Storage, DeletesNothingWhereOthersLeadIt) {
   EXPECT_TRUE(QFile::exists(File(u"outside/precious"_s)));
 }
 
+TEST_F(Storage, DeletesMoreFoldersThanItMayOpen) {
+  const QString deep = u"/deep"_s.repeated(200);
+  ASSERT_TRUE(QDir().mkpath(File(u"set"_s + deep)));
+  ReplaceFile(File(u"set"_s + deep + u"/a.txt"_s), "a");
+  const QString pattern =
+      ActionText(u"fileset.pattern"_s, {u"item = \"deep\""_s, u"includedattributes = FilesAndDirectories"_s});
+  const QString fileSet =
+      ActionText(u"fileset"_s, {Quoted(u"basedirectory"_s, File(u"set"_s))},
+                 ActionText(u"fileset.patternlist"_s, {u"name = PATTERNLIST"_s}, pattern));
+  rlimit files{};
+  ASSERT_EQ(getrlimit(RLIMIT_NOFILE, &files), 0);
+  const rlimit fewer{.rlim_cur = 150, .rlim_max = files.rlim_max};
+  ASSERT_EQ(setrlimit(RLIMIT_NOFILE, &fewer), 0);
+  const auto log = RunActions(
+      {}, ActionText(u"action.fileset.define"_s, {u"filesetname = F"_s}, fileSet) +
+              ActionText(u"action.fileset.deletefiles"_s, {u"filesetname = F"_s, u"purgefolders = true"_s}));
+  setrlimit(RLIMIT_NOFILE, &files);
+  EXPECT_THAT(log, Contains(u"  Success: Deleted 1 files."_s));
+  EXPECT_TRUE(QDir(File(u"set"_s)).isEmpty());
+}
+
 TEST_F(Storage, DeletesFoldersThatAreListedWithTheirFiles) {
   for (const QString& folder : {u"set/a/b"_s, u"set/c"_s}) {
     QDir().mkpath(File(folder));
@@ -305,6 +327,18 @@ TEST_F(Storage, DeletesFoldersThatAreListedWithTheirFiles) {
   // What something else has deleted is still missing.
   ReplaceFile(File(u"set/1.txt"_s), "1");
   EXPECT_THAT(RunActions({}, define + purge + purge), Contains(u"The run has failed."_s));
+}
+
+TEST_F(Storage, GivesNoOrdersToTheTerminal) {
+  QDir().mkpath(File(u"set"_s));
+  ReplaceFile(File(u"set/\x1B[2J\a\x9B\x1B[31m\tred"_s), "x");
+  const QString pattern = ActionText(u"fileset.pattern"_s, {u"item = \"*\""_s});
+  const QString fileSet =
+      ActionText(u"fileset"_s, {Quoted(u"basedirectory"_s, File(u"set"_s))},
+                 ActionText(u"fileset.patternlist"_s, {u"name = PATTERNLIST"_s}, pattern));
+  EXPECT_THAT(RunActions({}, ActionText(u"action.fileset.define"_s,
+                                        {u"filesetname = F"_s, u"includedatesizeinlog = false"_s}, fileSet)),
+              Contains(u"  Information: "_s + File(u"set/?[2J??\x1B[31m\tred"_s)));
 }
 
 // A merge of two files can have both.

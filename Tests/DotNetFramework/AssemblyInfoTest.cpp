@@ -132,10 +132,8 @@ TEST_F(AssemblyInfo, FailsWhereItWouldSpoilAFile) {
   Write(u"a.cs"_s, "");
   ASSERT_TRUE(QDir().mkpath(File(u"sub"_s)));
   ASSERT_TRUE(QFile(File(u"sub/..\\a.cs"_s)).open(QIODevice::WriteOnly));
-  EXPECT_THAT(
-      run(u"sub/*.cs"_s),
-      testing::Contains(u"  Warning: The folder "_s + File(u"sub/"_s) +
-                        u" cannot be read : \"..\\a.cs\" has a backslash in its name, and is left out"_s));
+  EXPECT_THAT(run(u"sub/*.cs"_s), testing::Contains(u"  Warning: \""_s + File(u"sub/..\\a.cs"_s) +
+                                                    u"\" has a backslash in its name, and is left out"_s));
   EXPECT_EQ(ReadFile(File(u"a.cs"_s)), "");
 }
 

@@ -5,8 +5,12 @@
 #include <QFileInfo>
 #include <QTemporaryDir>
 #include <fcntl.h>
+#include <linux/filter.h>
+#include <linux/seccomp.h>
+#include <sys/prctl.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <sys/xattr.h>
 #include <unistd.h>
@@ -133,6 +137,26 @@ TEST_F(ReplacedFile, KeepsItsAccessList) {
   EXPECT_EQ(file.st_mode & 0777, 0600u);
 }
 
+// Such as NTFS, where the disk decides about rights.
+TEST_F(ReplacedFile, IsOnEveryDisk) {
+  const pid_t process = fork();
+  if (process == 0) {
+    sock_filter filter[] = {BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
+                            BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_fchmod, 0, 1),
+                            BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ERRNO | EPERM),
+                            BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW)};
+    const sock_fprog program{std::size(filter), filter};
+    if (prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) != 0 ||
+        prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program) != 0)
+      _exit(2);
+    _exit(!MessageOf([&] { ReplaceFile(FPath, "new"); }).isEmpty());
+  }
+  int status = 0;
+  waitpid(process, &status, 0);
+  EXPECT_EQ(status, 0);
+  EXPECT_EQ(ReadFile(FPath), "new");
+}
+
 TEST_F(ReplacedFile, NeedsItsFolder) {
   EXPECT_TRUE(CanReplaceFile(FPath));
   EXPECT_FALSE(CanReplaceFile(FPath + u'x'));
@@ -175,10 +199,12 @@ TEST_F(ReplacedFile, IsNotWhatOthersHavePrepared) {
 
   for (const QString& path : {link, folder, file, pipe}) own(path, other);
   ASSERT_EQ(chmod(QFile::encodeName(shared), 01777), 0);
-  for (const QString& path : paths)
-    EXPECT_EQ(MessageOf([&] { ReplaceFile(path, "new"); }),
-              u"Cannot write file \""_s + path +
-                  u"\". It belongs to another user, in a folder that everybody can write"_s);
+  for (const QString& path : paths) {
+    const QString error = u"Cannot write file \""_s + path +
+                          u"\". It belongs to another user, in a folder that everybody can write"_s;
+    EXPECT_EQ(MessageOf([&] { ReplaceFile(path, "new"); }), error);
+    EXPECT_EQ(MessageOf([&] { OpenToWrite(path, QIODevice::WriteOnly); }), error);
+  }
   EXPECT_EQ(ReadFile(FPath), "old");
   // Nobody waits for what such a pipe may hold already.
   EXPECT_NE(MessageOf([&] { TTarvoIniFile(pipe).WriteString(u"S"_s, u"A"_s, u"1"_s); }), QString());

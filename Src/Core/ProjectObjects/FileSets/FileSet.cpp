@@ -8,6 +8,7 @@
 #include "ProjectObjects/FileSets/NaturalSort.h"
 #include "Serialization/ObjectReader.h"
 #include "Utils/Objects/ClassTable.h"
+#include "Utils/Path.h"
 
 namespace Tarvo {
 
@@ -181,9 +182,9 @@ void TKQFileSetObject::Scan(const QString& baseDirectory, IKQActionInternal* act
              .Filters = *FFilterList,
              .RecurseHiddenSystem = FRecurseHiddenSystem,
              .IsStopRequested = [=] { return action && action->IsStopSignalled(); },
-             .ReportUnreadable =
-                 [=](const QString& folder, const QString& error) {
-                   if (action) WarnOfFolder(*action, folder, error);
+             .Warn =
+                 [=](const QString& text) {
+                   if (action) action->SendMessage(text, TStatusTag::Warning);
                  }},
             files);
 }
@@ -192,8 +193,10 @@ bool TKQFileSetObject::Prepare(IKQActionInternal& action, QString& baseDirectory
   baseDirectory.clear();  // so that a script finds nothing as long as some text is not known
   QString directory;
   if (!action.TryExpandExpression(u"BaseDirectory"_s, FBaseDirectory, directory, true)) return false;
-  action.SendMessage(u"Fileset Base directory is : "_s + action.SafeExpandExpression(FBaseDirectory, false),
-                     TStatusTag::Information);
+  const QString shown = action.SafeExpandExpression(FBaseDirectory, false);
+  action.SendMessage(u"Fileset Base directory is : "_s + shown, TStatusTag::Information);
+  if (IsWindowsPath(directory) || Platform::TFolderReader(ToHostPath(directory)).IsMissing())
+    action.SendMessage(UnreadableFolder(shown, qt_error_string(ENOENT)), TStatusTag::Warning);
   const auto prepare = [&](const auto& items, auto... isInclude) {
     return std::ranges::all_of(items, [&](const auto& item) { return item->Prepare(action, isInclude...); });
   };

@@ -25,7 +25,7 @@ struct TFileSetScan {
   const TKQFileSetFilterList& Filters;
   bool RecurseHiddenSystem;
   std::function<bool()> IsStopRequested;
-  std::function<void(const QString& folder, const QString& error)> ReportUnreadable;
+  std::function<void(const QString& text)> Warn;  // of what is left out
 };
 
 // The order of what stands in one folder.

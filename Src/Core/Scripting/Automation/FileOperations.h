@@ -16,7 +16,7 @@ bool Rename(const QString& from, const QString& to);
 // What its owner must not write to is deleted only by force. A link is deleted, never what it leads to.
 void DeleteFile(const QString& path, bool isForced);
 void DeleteFolder(const QString& path, bool isForced);
-void CreateFolder(const QString& path);
+void CreateFolder(const QString& path, bool isPrivate = false);
 
 bool IsFile(const QString& path);  // or anything else that is no folder
 bool IsFolder(const QString& path);

@@ -38,10 +38,8 @@ struct TTextForm {
 class TFileTarget : public ITextTarget {
  public:
   TFileTarget(const QString& path, QIODevice::OpenMode mode, TTextForm form)
-      : FFile(path), FEncoding(form.Encoding) {
-    CheckPlaceForFile(path);
-    if (!FFile.open(mode | QIODevice::Unbuffered))
-      throw EException(Format(u"Cannot write file \"%s\". %s", path, FFile.errorString()));
+      : FPlace(OpenToWrite(path, mode)), FEncoding(form.Encoding) {
+    FFile.open(FPlace.Get(), mode | QIODevice::Unbuffered);
     if (FFile.size() == 0 && form.HasBOM) WriteBytes(FFile, GetByteOrderMark(FEncoding));
   }
   void Write(QStringView text) override {
@@ -62,7 +60,8 @@ class TFileTarget : public ITextTarget {
     WriteBytes(FFile, EncodeText(text, FEncoding));
   }
 
-  QFile FFile;
+  const Platform::TDescriptor FPlace;
+  QFile FFile;  // the same
   TTextEncoding FEncoding;
 };
 
