@@ -4,6 +4,7 @@
 #include <QDir>
 #include <QTemporaryDir>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include "Packages/List.h"
 #include "Packages/LoaderService.h"
@@ -94,6 +95,25 @@ TEST_F(CreateISO, HasTheSelectedFilesInTheirFolders) {
   for (const auto& [selections, properties, files] : cases) {
     EXPECT_THAT(Create(selections, properties), Contains(u"  Success: ISO file writtten."_s));
     EXPECT_EQ(GetFiles(), files);
+  }
+}
+
+// Everybody may read the image.
+TEST_F(CreateISO, HasNothingPrivateByLinksOfOthers) {
+  if (geteuid() != 0) GTEST_SKIP() << "needs root";
+  ASSERT_EQ(chmod(QFile::encodeName(File({})), 0755), 0);
+  ASSERT_TRUE(QDir().mkpath(File(u"src"_s)));
+  for (const auto& [name, mode] : {std::pair(u"open"_s, 0644), {u"private"_s, 0600}}) {
+    Write(name, "text");
+    const QByteArray file = QFile::encodeName(File(name)), link = QFile::encodeName(File(u"src/"_s + name));
+    ASSERT_TRUE(chmod(file, mode) == 0 && symlink(file, link) == 0 && lchown(link, 1234, 1234) == 0);
+  }
+  for (const QString& selection : {Folder(u"src"_s, u"*"_s), Folder(u"src"_s, u"."_s, u"\\"_s, u"YES"_s)}) {
+    const auto log = Create({selection, Single(File(u"src/private"_s))}, {u"failiffilesmissing = false"_s});
+    EXPECT_THAT(log, Contains(u"  Success: ISO file writtten."_s));
+    EXPECT_THAT(log, Contains(testing::Property(&QString::toStdString,
+                                                testing::HasSubstr("A link of another user leads to"))));
+    EXPECT_THAT(GetFiles(), ElementsAre(u"open"_s));
   }
 }
 
