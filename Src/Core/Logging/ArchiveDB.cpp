@@ -6,6 +6,7 @@
 
 #include <QFileInfo>
 #include <QScopeGuard>
+#include <QStorageInfo>
 
 #include "Logging/Queries.h"
 #include "Logging/Utils.h"
@@ -132,7 +133,8 @@ void TKQLogArchiveDBImpl::StartBuild(const TCoreBuildStartMessage& message) {
        int(message.IsAutoStart), message.StartedBy});
 }
 
-// All in one transaction: a slow disk takes its time for each.
+// All in one transaction: a slow disk takes its time for each. But what is deleted needs the same room once
+// more until that is done, and on a full disk this run would be lost with it.
 void TKQLogArchiveDBImpl::EndBuild(const TCoreBuildEndMessage& message, int maxBuildHistory) {
   const bool hasAction = !message.ErrorActionID.isEmpty();
   WriteOutcome({.EndTime = message.MessageDateTime,
@@ -140,6 +142,8 @@ void TKQLogArchiveDBImpl::EndBuild(const TCoreBuildEndMessage& message, int maxB
                 .IsStopped = message.BuildStopped,
                 .ErrorActionID = hasAction ? Platform::TDatabaseValue(message.ErrorActionID) : nullptr,
                 .LastError = GetLastActionErrorText(message.ErrorActionID, message.ErrorActionInstance)});
+  const QFileInfo file(ToHostPath(FFileName));
+  if (QStorageInfo(file.path()).bytesAvailable() < file.size()) CommitLog();
   CheckMaximumBuilds(maxBuildHistory);
   FinishBuild();
 }
