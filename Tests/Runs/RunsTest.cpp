@@ -1,6 +1,8 @@
 // Whole projects: NAME.orp5 with NAME.log, what the example host prints of its run. Adding a scenario is
 // adding two files. What changes from run to run is left out of the comparison. The projects in Examples have
 // their logs here too.
+#include <set>
+
 #include <QDir>
 #include <QFile>
 #include <QRegularExpression>
@@ -77,12 +79,13 @@ TEST(PythonScripts, GetNoModuleOfTheCurrentFolder) {
   EXPECT_FALSE(QFile::exists(stolen));
 }
 
-std::vector<std::string> AllRuns() {
-  std::vector<std::string> names;
+// Also those whose log was forgotten.
+std::set<std::string> AllRuns() {
+  std::set<std::string> names;
   // Before the tests begin there is no application that knows its folder.
   const QDir folder(QFileInfo(QFile::symLinkTarget(u"/proc/self/exe"_s)).path() + u"/../../../Tests/Runs"_s);
-  for (const QString& file : folder.entryList({u"*.log"_s}, QDir::Files, QDir::Name))
-    names.push_back(file.chopped(4).toStdString());
+  for (const QString& file : folder.entryList({u"*.log"_s, u"*.orp5"_s}, QDir::Files))
+    names.insert(QFileInfo(file).completeBaseName().toStdString());
   return names;
 }
 
