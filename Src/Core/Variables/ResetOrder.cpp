@@ -34,8 +34,9 @@ void CheckDollarReferences(const IVariable& variable, const QString& text) {
 class TResetOrder {
  public:
   TResetOrder(const TVariableList& variables,
-              const std::function<TVariableList(const QString& text)>& findReferences, bool raiseExceptions)
-      : FFindReferences(findReferences), FRaiseExceptions(raiseExceptions) {
+              const std::function<TVariableList(const QString& text)>& findReferences,
+              const std::function<void(const TVariableList& circle)>& handleCircle)
+      : FFindReferences(findReferences), FHandleCircle(handleCircle) {
     for (const auto& variable : variables) FProgress.emplace(variable.get(), TProgress::New);
   }
 
@@ -64,17 +65,17 @@ class TResetOrder {
   void Follow(std::shared_ptr<IVariable> variable) {  // its place in the list may move
     const auto found = FProgress.find(variable.get());
     if (found == FProgress.end() || found->second == TProgress::Done) return;
-    if (found->second == TProgress::Begun) {
-      const auto circle = std::ranges::find(FWay, variable, &TStep::Variable);
-      const auto isMacro = [](const TStep& step) { return step.Variable->GetIsMacro(); };
-      if (!FRaiseExceptions || circle + 1 == FWay.end() || std::any_of(circle, FWay.end(), isMacro)) return;
-      throw EVariableRecursionException(
-          variable->GetName(),
-          u"Infinite loop in TKQVariablesNameSpace.ResetVariables - probably a recursive variable reference!"_s);
-    }
+    if (found->second == TProgress::Begun) return Close(variable);
     found->second = TProgress::Begun;
     TVariableList references = ReferencesOf(*variable);
     FWay.push_back({std::move(variable), std::move(references)});
+  }
+
+  void Close(const std::shared_ptr<IVariable>& variable) {
+    TVariableList circle;
+    for (auto step = std::ranges::find(FWay, variable, &TStep::Variable); step != FWay.end(); ++step)
+      circle.push_back(step->Variable);
+    if (circle.size() > 1 && !std::ranges::all_of(circle, &IVariable::GetIsMacro)) FHandleCircle(circle);
   }
 
   void Finish() {
@@ -92,7 +93,7 @@ class TResetOrder {
   }
 
   const std::function<TVariableList(const QString& text)>& FFindReferences;
-  const bool FRaiseExceptions;
+  const std::function<void(const TVariableList& circle)>& FHandleCircle;
   std::unordered_map<const IVariable*, TProgress> FProgress;
   std::vector<TStep> FWay;
   TVariableList FResult;
@@ -102,8 +103,8 @@ class TResetOrder {
 
 TVariableList InResetOrder(const TVariableList& variables,
                            const std::function<TVariableList(const QString& text)>& findReferences,
-                           bool raiseExceptions) {
-  return TResetOrder(variables, findReferences, raiseExceptions).Sort(variables);
+                           const std::function<void(const TVariableList& circle)>& handleCircle) {
+  return TResetOrder(variables, findReferences, handleCircle).Sort(variables);
 }
 
 }  // namespace Tarvo
