@@ -263,7 +263,7 @@ TEST_F(Variables, AreReset) {
   const auto reset = List.Add<TKQResetVariableAction>();
   Set(*reset, u"KQVariable", u"V"_s);
   EXPECT_TRUE(List.Run(*reset));
-  EXPECT_EQ(V(), TVariant(u"5"_s));
+  EXPECT_EQ(V(), TVariant(5));
 
   const auto number = List.Variables->AddVariable({.Name = u"N"_s, .Type = TVariableType::btInteger});
   Set(*reset, u"KQVariable", u"N"_s);

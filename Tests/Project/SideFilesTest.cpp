@@ -131,6 +131,8 @@ TEST_F(SideFiles, KeepPersistentVariables) {
                {u"Number"_s, btDouble, 1.0625, u"%.1f"_s},
                {u"Date"_s, btDateTime, TextToDateTime(u"2026-12-25 18:05:09"_s), u"yyyy"_s},
                {u"Flag"_s, btBoolean, true, {}},
+               {u"Count"_s, btVariant, 7, {}},
+               {u"Column"_s, btVariant, u"  7"_s, {}},
                {u"Secret"_s, btPassword, u"pass word"_s, {}},
                {u"Token"_s, btPassword, TMarkedText::Data(u"50%P%"_s), {}}};
   for (const auto& [name, type, value, format] : cases)
@@ -143,6 +145,7 @@ TEST_F(SideFiles, KeepPersistentVariables) {
   Loaded.LoadPersistentVariables(TCryptoAlgorithm::AES256, *Variables);
   for (const auto& [name, type, value, format] : cases)
     EXPECT_EQ(Variables->GetVariable(name)->GetAsVariant().ToText(), value.ToText()) << name.toStdString();
+  EXPECT_EQ(Variables->GetVariable(u"Count"_s)->GetAsVariant(), TVariant(7));
   for (const QString& name : {u"File"_s, u"Copy"_s, u"Token"_s})
     EXPECT_TRUE(Variables->GetVariable(name)->GetAsText().HasData()) << name.toStdString();
 

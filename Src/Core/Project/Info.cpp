@@ -109,7 +109,11 @@ void RestoreValue(TCryptoAlgorithm algorithm, IVariable& variable, const TKeptVa
   const std::optional<QString> text =
       variable.GetIsPassword() ? TCryptoUtils::TryDecryptString(algorithm, stored.Text) : stored.Text;
   if (!text) throw ECryptoError(u"The value of "_s + variable.GetName() + u" cannot be decrypted"_s);
-  variable.SetAsVariant(stored.IsData ? TMarkedText::Data(*text) : *text);
+  const TVariant value = stored.IsData ? TMarkedText::Data(*text) : *text;
+  // Without a type, what looks like a number is one again, so that scripts go on counting.
+  const bool hasType = variable.GetVariableType() != TVariableType::btVariant;
+  const TVariant typed = hasType ? value : CreateDefaultValue(value);
+  variable.SetAsVariant(typed.ToText() == *text ? typed : value);
 } catch (const EException& error) {
   ReportOmission({TOmission::TKind::Value, variable.GetName(), error.GetMessage()});
 }

@@ -131,7 +131,8 @@ TVariant CreateDefaultValue(const TVariant& value) {
 
 TVariant ReadDefaultValue(const IVariable& variable, const TVariableExpanderFunc& expand) {
   const TVariableType type = variable.GetVariableType();
-  if (IsTextType(type) || type == TVariableType::btVariant) return variable.GetDefaultValue();
+  if (IsTextType(type)) return variable.GetDefaultValue();
+  if (type == TVariableType::btVariant) return CreateDefaultValue(variable.GetDefaultValue());
   return variable.ComputeDefault(expand);
 }
 
