@@ -255,7 +255,7 @@ QString DescribeAllActions() {
       u"\nScripts read and set what stands in brackets. `SkipAction = true` leaves the action out. "
       u"`ActionResult = false` marks it as failed, but only `Continue = false` ends the run.\n\n"
       u"JavaScript is ECMAScript 2016 with `?.` and `??`, so it has no `{...a}`, `catch {`, `async`, "
-      u"`replaceAll` and named groups.\n"_s;
+      u"`Promise`, `replaceAll` and named groups.\n"_s;
   for (const TClassInfo* const type : TSerializationRegistry::GetRegisteredClasses())
     if (type->GetStoredName().startsWith(u"action.") && !type->DescendsFrom(action))
       text += Format(u"\n## %s\n\n", type->GetStoredName()) + Describe(*type, {});
