@@ -317,6 +317,8 @@ TEST_F(ActionScripts, RunInPython) {
       {u"# left\n\tif True:\n\t\tprint('''a\nb''')"_s, "Information: a\nInformation: b\n", {}},
       {u"KQVariables.SetVariable('r', u'\u00e4\U0001F600' + '%.1f' % 2.5)"_s, "Information: It has run.\n",
        u"\u00e4\U0001F6002.5"_s},
+      {u"KQVariables.SetVariable('r', 1 / 3)\nprint(KQVariables.GetVariable('r') == 1 / 3)"_s,
+       "Information: True\n", u"0.333333333333333"_s},
       {u"import sys\nsys.stderr.write('no end')\nAction.SendLogMessage('m', stWarning)\nsys.exit()"_s,
        "Warning: m\nWarning: no end\nInformation: It has run.\n",
        {}},

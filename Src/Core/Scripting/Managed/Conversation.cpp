@@ -4,6 +4,7 @@
 
 #include <QJsonArray>
 #include <QJsonDocument>
+#include <QLocale>
 #include <QScopeGuard>
 
 #include "Options/General.h"
@@ -40,7 +41,8 @@ QJsonValue TScriptConversation::Pack(const TVariant& value) {
     case TVariant::TKind::Int64:
       return value.ToInt64();
     case TVariant::TKind::Double:
-      return QJsonObject{{u"number"_s, NumberToText(value.ToDouble())}};
+      return QJsonObject{
+          {u"number"_s, QString::number(value.ToDouble(), 'g', QLocale::FloatingPointShortest)}};
     case TVariant::TKind::DateTime:
       return QJsonObject{{u"date"_s, value.ToDateTime().Days}};
     case TVariant::TKind::Text:
