@@ -9,6 +9,7 @@
 #include "Project/Project.h"
 #include "ProjectObjects/List.h"
 #include "Utils/Ciphers/Crypto.h"
+#include "Variables/Utils.h"
 
 namespace Tarvo {
 namespace {
@@ -117,7 +118,7 @@ TEST_F(SetVariable, ModifiesValues) {
                {u"smAddDoubleQuotes"_s, u"\"a\""_s, u"\"a\""_s},
                {u"smStripQuotes"_s, u"\"\""_s, u"\"\""_s},
                {u"smIncrement"_s, u"2147483646"_s, u"2147483647"_s},
-               {u"smIncrement"_s, u"5.0"_s, u"6"_s},
+               {u"smIncrement"_s, u"1.0"_s, u"1.0"_s},
                {u"smDeincrement"_s, u"-653268"_s, u"-653269"_s},
                {u"smLowerCase"_s, u"AB\u00C4"_s, u"ab\u00C4"_s},
                {u"smUpperCase"_s, u"ab\u00E4"_s, u"AB\u00E4"_s},
@@ -132,7 +133,7 @@ TEST_F(SetVariable, ModifiesValues) {
   EXPECT_THAT(List.Context->GetLog(),
               Contains(u"Warning: Value not incremented as it does not seem to be an integer"_s));
   EXPECT_EQ(SetTo(u"2147483647"_s), TVariant(2147483647));
-  SetTo(u"41"_s);
+  List.Variables->SetVariableValue(u"V"_s, CreateDefaultValue(u"42.0"_s));
   Set(*SetAction, u"ApplyToExisting", u"True"_s);
   EXPECT_EQ(SetTo({}), TVariant(43));
   EXPECT_EQ(SetAction->GetDescription(), u"Set Variable [ Increment variable V ]"_s);

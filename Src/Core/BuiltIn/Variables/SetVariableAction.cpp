@@ -225,7 +225,7 @@ bool TSetVariableAction::Execute() {
       if (FApplyToExisting) existing = GetVariableValue(FVariableName);
       given = ReadNewValue();
       if (isHidden) Hide(given.GetText());
-      modified = ApplyModifier(given);
+      modified = ApplyModifier(given, existing);
       if (isHidden && modified) Hide(modified->GetText());
     } while (!Store(Convert(modified.value_or(given)), existing));
     LogModifier(modified.has_value());
@@ -298,7 +298,8 @@ bool TSetVariableAction::ShowsPassword() const {
 }
 
 // None for a value that is no integer and should be one.
-std::optional<TMarkedText> TSetVariableAction::ApplyModifier(const TMarkedText& value) const {
+std::optional<TMarkedText> TSetVariableAction::ApplyModifier(const TMarkedText& value,
+                                                             const TVariant& existing) const {
   const QString& text = value.GetText();
   switch (FModifier) {
     case smNone:
@@ -306,8 +307,8 @@ std::optional<TMarkedText> TSetVariableAction::ApplyModifier(const TMarkedText& 
     case smIncrement:
     case smDeincrement: {
       qint64 number = 0;
-      double shown = 0;  // such as 5.0
-      const QString whole = TryLocaleTextToNumber(text, shown) ? NumberToLocaleText(shown) : text;
+      const bool isDouble = existing.GetKind() == TVariant::TKind::Double;  // it may be shown as 5.0
+      const QString whole = isDouble ? NumberToText(existing.ToDouble()) : text;
       if (!TryTextToInteger(whole, number) || !std::in_range<qint32>(number)) return {};
       number += FModifier == smIncrement ? 1 : -1;
       if (!std::in_range<qint32>(number)) return {};

@@ -78,7 +78,7 @@ class TSetVariableAction : public TKQAction {
   TMarkedText ReadNewValue();
   bool ShowsPassword() const;
   void Hide(const QString& value);
-  std::optional<TMarkedText> ApplyModifier(const TMarkedText& value) const;
+  std::optional<TMarkedText> ApplyModifier(const TMarkedText& value, const TVariant& existing) const;
   void LogModifier(bool isApplied);
   bool Store(const TVariant& value, const TVariant& existing);
   TVariant Convert(const TMarkedText& value) const;
