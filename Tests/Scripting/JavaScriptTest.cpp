@@ -220,6 +220,7 @@ TEST_F(JavaScript, LeavesNothingForTheNextScript) {
         u"delete Math;"_s}) {
     Run(change);
     EXPECT_EQ(Run(u"return typeof left + typeof other + typeof [].left + Math.max(1, 2) + parseInt('3') + "
+        u"Array.prototype[Symbol.iterator] = () => ({next: () => ({done: true})}); Math.max = null;"_s,
                   "' x '.trim() + counter;"_s),
               TVariant(u"undefinedundefinedundefined23x2"_s))
         << change.toStdString();
