@@ -161,8 +161,8 @@ bool TJavaScriptMachine::End() {
 }
 
 void TJavaScriptMachine::Expose(const TJavaScriptSource& source) {
-  QJSValue known = FEngine.newArray(), used = FEngine.newArray();
-  quint32 knownCount = 0, usedCount = 0;
+  QJSValue changed = FEngine.newArray(), used = FEngine.newArray();
+  quint32 changedCount = 0, usedCount = 0;
   const auto use = [&](const QString& name) {
     if (FUsedNames.contains(name)) return;
     FUsedNames.insert(name);
@@ -177,12 +177,19 @@ void TJavaScriptMachine::Expose(const TJavaScriptSource& source) {
       return false;
     return true;
   };
-  for (const QString& name : source.Names)
-    if (!look(name) && FGlobals && FGlobals->FindMember(name) != TMemberKind::None)
-      known.setProperty(knownCount++, name);
+  for (const QString& name : source.Names) {
+    if (look(name)) continue;
+    const bool isKnown = FGlobals && FGlobals->FindMember(name) != TMemberKind::None;
+    if (isKnown == FKnownNames.contains(name)) continue;
+    if (isKnown)
+      FKnownNames.insert(name);
+    else
+      FKnownNames.remove(name);
+    changed.setProperty(changedCount++, name);
+  }
   for (const QString& name : source.Members) look(name);
   if (usedCount > 0) FRemember.call({used});
-  if (knownCount > 0) FExpose.call({known});
+  if (changedCount > 0) FExpose.call({changed});
 }
 
 const TJavaScriptSource::TPattern* TJavaScriptMachine::FindWrongPattern(const TJavaScriptSource& source) {

@@ -80,7 +80,8 @@ class TJavaScriptMachine : public QObject {
   QJSEngine FEngine;
   QJSValue FMethod;  // stands for a method where a member is read
   QJSValue FObjectOf, FNumberOf, FExpose, FRemember, FClean, FPrepare, FEvaluate, FCompiles;
-  QSet<QString> FOwnNames;  // of the language and the prelude
+  QSet<QString> FOwnNames;    // of the language and the prelude
+  QSet<QString> FKnownNames;  // of the globals, as far as scripts have used them
   std::vector<QJSValue> FKept;
   int FCallCount = 0;
 

@@ -271,18 +271,30 @@ const QString JavaScriptPrelude = QStringLiteral(R"js(
     }
   });
 
-  // The global names of a run.
+  // The global names that stay between two runs. Once members of an object have gone or come back 255 times, the
+  // interpreter orders it anew, and takes what a getter answers for the getter. So few may go.
   const names = Object.create(null);
-  let ownCount = 0, exposed = [];
+  let ownCount = 0, goneCount = 0;
+  const remove = (name) => {
+    ++goneCount;
+    return Reflect.deleteProperty(global, name);
+  };
   const globals = objectOf(0);
-  const expose = (known) => {
-    exposed = exposed.concat(known);
-    for (const name of known)
-      Object.defineProperty(global, name, {
-        get: () => globals[name],
-        set: (value) => { globals[name] = value; },
-        configurable: true
-      });
+  const expose = (changed) => {  // names that the host knows now, or does not know any more
+    for (const name of changed)
+      if (name in names) {
+        remove(name);
+        delete names[name];
+        --ownCount;
+      } else {
+        Object.defineProperty(global, name, {
+          get: () => globals[name],
+          set: (value) => { globals[name] = value; },
+          configurable: true
+        });
+        names[name] = true;
+        ++ownCount;
+      }
   };
 
   // What the objects of the language are made of. Getters are left out: reading them needs an object.
@@ -314,18 +326,17 @@ const QString JavaScriptPrelude = QStringLiteral(R"js(
 
   // After a run: False when the next script would see what this one has left.
   const clean = (used) => {
-    for (const name of exposed) Reflect.deleteProperty(global, name);
-    exposed = [];
     answers = Object.create(null);
-    if (Reflect.ownKeys(global).length !== ownCount)
-      for (const name of Reflect.ownKeys(global))
-        if (!(name in names) && !Reflect.deleteProperty(global, name)) return false;
+    if (Reflect.ownKeys(global).length !== ownCount) {
+      for (const name of Reflect.ownKeys(global)) if (!(name in names) && !remove(name)) return false;
+      if (Reflect.ownKeys(global).length !== ownCount) return false;
+    }
     for (let i = 0; i < used.length; ++i) {  // "of" goes by what a script can replace
       const {value, objects} = parts[used[i]];
       if (global[used[i]] !== value && value === value) return false;
       for (let j = 0; j < objects.length; ++j) if (!isWhole(objects[j])) return false;
     }
-    return Object.isExtensible(global);
+    return goneCount <= 100 && Object.isExtensible(global);
   };
 
   // Before a statement that a debugger can halt at, and where the script wants it to.
