@@ -65,11 +65,12 @@ TEST_F(ExportLog, WritesParts) {
   EXPECT_TRUE(Output().contains(u"actionname=\"Raise Exception\""));
   EXPECT_FALSE(Output().contains(u"kq6log"));
 
-  const QString before = Output();
+  const qsizetype count = Output().count(u"actionname=");
   RunActions({}, Raise + Export({u"exportformat = efXML"_s, u"exportfragment = expAction"_s,
                                  u"actionid = {00000000-0000-4000-8000-000000000001}"_s,  // in older files
                                  u"noheaderforfragment = true"_s}));
-  EXPECT_EQ(Output().count(u"actionname="), before.count(u"actionname="));
+  EXPECT_EQ(Output().count(u"actionname="), count);
+  const QString before = Output();
   const QString lost = u"{11111111-0000-4000-8000-000000000001}"_s;
   const std::pair<QStringList, QString> fragments[] = {
       {{u"exportfragment = expActionList"_s, u"actionlistid = "_s + lost}, u"action list"_s},
