@@ -3,6 +3,8 @@
 
 #include <unordered_set>
 
+#include <QFileInfo>
+
 #include "BuiltIn/ObjectActions.h"
 #include "Platform/Folder.h"
 #include "ProjectObjects/FileSets/FileSet.h"
