@@ -132,7 +132,8 @@ TEST_F(Burner, WritesOnlyToBlankDiscs) {
   const QByteArray before = ReadFile(File(u"disc"_s));
   EXPECT_THAT(BurnISO(),
               Contains(u"  Error: Error burning : Overwriting non-blank media is not allowed without the "
-                       u"ForceOverwrite property set to VARIANT_TRUE."_s));
+                       u"ForceOverwrite property set to VARIANT_TRUE. Erase the disc, or import its "
+                       u"session"_s));
   EXPECT_EQ(ReadFile(File(u"disc"_s)), before);
 
   for (const QString& quick : {u"quickerase = true"_s, u"quickerase = false"_s}) {

@@ -65,8 +65,10 @@ TEST_F(FileSelections, AreLinesOfSevenFields) {
   EXPECT_EQ(file.AsString(), u"\"FILE\",\"1KB\",\"/a.txt\",\"\",\"NO\",\"\\\",\"NO\""_s);
   EXPECT_EQ(file.GetSelection(), u"/a.txt"_s);
   EXPECT_EQ(TFileSelection::FromString({}), TFileSelection());
-  EXPECT_EQ(MessageOf([] { TFileSelection::FromString(u"\"FILE\",\"\",/my file,\"\",NO,\\,NO"_s); }),
-            u"Invalid data, expecting 7 strings: \"\"FILE\",\"\",/my file,\"\",NO,\\,NO\""_s);
+  EXPECT_EQ(
+      MessageOf([] { TFileSelection::FromString(u"\"FILE\",\"\",/my file,\"\",NO,\\,NO"_s); }),
+      u"Invalid data, expecting 7 strings: \"\"FILE\",\"\",/my file,\"\",NO,\\,NO\". A path with blanks has "
+      "to stand in double quotes"_s);
 }
 
 TEST_F(FileSelections, AreKeptInLists) {

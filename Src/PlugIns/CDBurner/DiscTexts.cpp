@@ -88,7 +88,8 @@ constexpr TText Errors[] = {
     {0xC0AA0403, u"The data to write is not supported."},
     {0xC0AA0404, u"The data to write is too large for the media in the drive."},
     {0xC0AA0405,
-     u"Overwriting non-blank media is not allowed without the ForceOverwrite property set to VARIANT_TRUE."},
+     u"Overwriting non-blank media is not allowed without the ForceOverwrite property set to VARIANT_TRUE. "
+     "Erase the disc, or import its session"},
     {0xC0AA0406, u"The type of the media in the drive is not supported."},
     {0xC0AA0407, u"The device does not support what this format needs."},
     {0xC0AA0408, u"The name of the client is not valid."},

@@ -44,8 +44,10 @@ void TImageFiles::AddSelection(const TFileSelection& selection) {
   const QString destination = ToImageFolder(FAction.ExpandOrFail(u"Destination"_s, selection.Destination));
   const QString path = FAction.ExpandOrFail(u"Path"_s, selection.Path);
   const QFileInfo info(ToHostPath(path));
-  if (path.isEmpty() || !info.exists() || info.isDir() != selection.IsFolder)
-    return Miss(path + u" does not exist"_s);
+  if (path.isEmpty() || !info.exists()) return Miss(path + u" does not exist"_s);
+  if (info.isDir() != selection.IsFolder)
+    return Miss(path + (info.isDir() ? u" is a folder, so its line has to begin with FOLDER"_s
+                                     : u" is a file, so its line has to begin with FILE"_s));
   if (!selection.IsFolder) {
     if (AddFile(destination, info.filePath()) && FRules.ReportFilesAdded)
       FAction.LogInfo(Format(u"Added File: %s to : %s", info.filePath(), ForPeople(destination)));

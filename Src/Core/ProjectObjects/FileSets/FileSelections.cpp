@@ -62,7 +62,10 @@ TFileSelection TFileSelection::FromString(const QString& line) {
   if (line.isEmpty()) return {};
   TStringList fields;
   fields.SetDelimitedText(line);
-  if (fields.size() != 7) throw EException(u"Invalid data, expecting 7 strings: \""_s + line + u'"');
+  if (fields.size() != 7)
+    throw EException(
+        Format(u"Invalid data, expecting 7 strings: \"%s\". A path with blanks has to stand in double quotes",
+               line));
   return {.Path = fields[2],
           .IsFolder = fields[0] == u"FOLDER",
           .Recurse = SameAscii(fields[4], u"YES"),
