@@ -129,7 +129,7 @@ TEST(RunActionList, SaysWhyNothingRuns) {
     bool Succeeds = false;
   } cases[] = {
       {Call({}), u"  Error: No Action List selected"_s},
-      {Call(u"Gone"_s), u"  Error: Action List : Gone not found in project!"_s},
+      {Call(u"Gone"_s), u"  Error: Action List : Gone not found in project! No list has this targetid"_s},
       {Call(u"Empty"_s), u"  Information: Action List Has No Actions"_s, true},
       {Call(u"Empty"_s, {}, {u"failifactionlistempty = true"_s}), u"  Error: Action List Has No Actions"_s},
       {Call(u"L"_s, Value(u"P"_s, u"x"_s)),

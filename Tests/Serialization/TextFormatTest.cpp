@@ -163,7 +163,8 @@ TEST_F(TextFormat, ReportsWhatItLeavesOut) {
     QString Message;
   } cases[] = {
       {u"ratio = half"_s, u"Ratio : 'half' is not a valid floating point value (line 5, character 1)"_s},
-      {u"number = 3x"_s, u"Number : \"3x\" is no value of Integer (line 5, character 1)"_s},
+      {u"number = 3x"_s,
+       u"Number : \"3x\" is no value of Integer. Its values: whole numbers (line 5, character 1)"_s},
       {u"  type = btOdd"_s,
        u"Type : \"btOdd\" is no value of TVariableType. Its values: btVariant, btString, btInteger, "
        u"btDouble, "

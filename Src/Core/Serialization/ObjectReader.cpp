@@ -18,15 +18,16 @@ namespace {
 using enum TOmission::TKind;
 
 void SetText(TSerializableObject& object, const TPropertyInfo& property, const QString& text) {
-  const bool isDate = property.GetKind() == TValueKind::DateTime;
+  const TValueKind kind = property.GetKind();
   try {
     if (property.SetText(object, text)) return;
   } catch (const EConvertError&) {
-    if (!isDate) throw;
+    if (kind != TValueKind::DateTime) throw;
   }
   TStringList values;
-  if (property.GetKind() == TValueKind::Boolean) values = {u"True"_s, u"False"_s};
-  if (isDate) values = {u"dates such as 2026-01-31 18:00"_s};
+  if (kind == TValueKind::Boolean) values = {u"True"_s, u"False"_s};
+  if (kind == TValueKind::Integer || kind == TValueKind::Int64) values = {u"whole numbers"_s};
+  if (kind == TValueKind::DateTime) values = {u"dates such as 2026-01-31 18:00"_s};
   if (const TEnumInfo* const type = property.GetEnum())
     values.assign(type->GetValueNames().begin(), type->GetValueNames().end());
   RaiseNoValue(text, property.GetTypeName(), values);
@@ -165,8 +166,10 @@ void ReportMisplacedObject(const QString& name, const QString& parentName, const
 // What a package's type has had once, and nobody has set, is missed by nobody.
 void ReportUnknownValue(const TSerializableObject& object, const QString& name, const QString& text,
                         const TTextPosition& place) {
-  const bool isMissed = !text.isEmpty() || !dynamic_cast<const ICustomPropertyObject*>(&object);
-  Report({isMissed ? UnknownValue : Value, name, DescribeUnknown(GetSerializeName(object), name), place});
+  const auto* const extended = dynamic_cast<const ICustomPropertyObject*>(&object);
+  QString reason = DescribeUnknown(GetSerializeName(object), name);
+  if (extended && extended->HasProperty(name)) reason += u". It is called as."_s + name;
+  Report({text.isEmpty() && extended ? Value : UnknownValue, name, reason, place});
 }
 
 void ReportUnknownValue(const QString& objectName, const QString& name, const TTextPosition& place) {

@@ -29,8 +29,9 @@ class TResolver {
       const auto list = FTargets.GetListByTargetID(dependency->GetTargetID());
       if (!list && !isNeeded) continue;
       if (!list)
-        throw EDependencyNotFound(Format(u"Action List [%s] not found in Action List Collection provided",
-                                         dependency->GetTargetID()));
+        throw EDependencyNotFound(Format(
+            u"Action List [%s] not found in Action List Collection provided. No list has this targetid",
+            dependency->GetTargetID()));
       if (isNeeded) AddDependenciesOf(*list, dependency->GetTargetID());
       if (std::ranges::find(FResult, dependency) == FResult.end()) FResult.push_back(dependency);
     }

@@ -111,7 +111,9 @@ bool TRunActionListAction::Execute() {
   SetFailure({});
   if (FActionListID.isEmpty()) throw EFailAction(u"No Action List selected"_s);
   const auto list = GetActionList();
-  if (!list) throw EFailAction(Format(u"Action List : %s not found in project!", FActionListID));
+  if (!list)
+    throw EFailAction(
+        Format(u"Action List : %s not found in project! No list has this targetid", FActionListID));
   if (list->HasActions()) return RunActionList(list);
   SendMessage(u"Action List Has No Actions"_s,
               FFailIfActionListEmpty ? TStatusTag::Error : TStatusTag::Information);
