@@ -288,7 +288,9 @@ TEST_F(Expansion, ShowsNoPasswords) {
     EXPECT_EQ(safe(u"%M%"_s), macro.Expected);
   }
   password->SetAsVariant(u"50%off"_s);
-  EXPECT_EQ(Error(u"%PWD%"_s), u"The references in the value of this variable cannot be expanded : PWD"_s);
+  EXPECT_EQ(
+      Error(u"%PWD%"_s),
+      u"The references in the value of this variable cannot be expanded : PWD. %!PWD% gives it as it is"_s);
 }
 
 TEST_F(Expansion, AsksForObjectsInTheirOrder) {

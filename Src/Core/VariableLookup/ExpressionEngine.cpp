@@ -107,8 +107,10 @@ TMarkedText TExpressionEngine::ValueOf(const IVariable& variable, bool useDefaul
   } catch (const EInvalidExpressionException&) {
     if (IsOfTheMachine(variable)) return TMarkedText::Data(value.ToText());
     if (!variable.GetIsPassword()) throw;
-    throw EVariableException(u"The references in the value of this variable cannot be expanded : "_s +
-                             variable.GetName());
+    const QString& name = variable.GetName();
+    throw EVariableException(Format(
+        u"The references in the value of this variable cannot be expanded : %s. %%!%s%% gives it as it is",
+        name, name));
   }
 }
 

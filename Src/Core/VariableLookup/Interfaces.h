@@ -22,7 +22,8 @@ class EInvalidExpressionException : public EException {
   // For a text with a secret in it.
   static EInvalidExpressionException WithoutQuotation() {
     return EInvalidExpressionException(
-        QStringLiteral("The references in a text that holds a secret cannot be expanded"));
+        QStringLiteral("The references in a text that holds a secret cannot be expanded. "
+                       "%!NAME% gives a value as it is"));
   }
 
  private:
