@@ -3,6 +3,7 @@
 #include <QFileInfo>
 #include <QTemporaryDir>
 #include <sys/resource.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include "ProjectObjects/PropertySets/PropertySetTypes.h"
@@ -289,6 +290,7 @@ TEST_F(Storage, DeletesMoreFoldersThanItMayOpen) {
   const QString deep = u"/deep"_s.repeated(200);
   ASSERT_TRUE(QDir().mkpath(File(u"set"_s + deep)));
   ReplaceFile(File(u"set"_s + deep + u"/a.txt"_s), "a");
+  ASSERT_EQ(mkdir(QFile::encodeName(File(u"set/deep/"_s)) + "no UTF-8 \xFF", 0755), 0);
   const QString pattern =
       ActionText(u"fileset.pattern"_s, {u"item = \"deep\""_s, u"includedattributes = FilesAndDirectories"_s});
   const QString fileSet =

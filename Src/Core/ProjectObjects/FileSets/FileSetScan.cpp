@@ -51,7 +51,7 @@ class TPatternScan {
   // What is wanted of the folder, in the order of the names. It is closed again before others are entered.
   bool ReadFolder(const QString& folder, TListing& listing) {
     const QString path = FRoot + folder;
-    TFolderReader reader(FStart, u'.' + folder, true);
+    TFolderReader reader(FStart, QFile::encodeName(u'.' + folder), true);
     if (!FWay.Enter(reader, FScan.Warn)) return false;
     const bool isListed = IsFolderListed(FItem, folder, FIsRecursive);
     const bool entersFolders = FIsRecursive || !FItem.Fragment.isEmpty();

@@ -156,7 +156,7 @@ void DeleteFile(const QString& path, bool isForced) {
   if (IsWindowsPath(path) || !Exists(info) || (info.isDir() && !info.isSymLink()))
     throw EScriptError(FileNotFound, path);
   CheckWritable(info, isForced);
-  if (!TFolderReader(info.path()).Delete(info.fileName()).isEmpty())
+  if (!TFolderReader(info.path()).Delete(QFile::encodeName(info.fileName())).isEmpty())
     throw EScriptError(PermissionDenied, path);
 }
 
