@@ -117,7 +117,8 @@ void SetRights(int file, const TPlace& place, const TFileModel& model) {
     const bool canReplace = (folder.st_mode & (S_IWGRP | S_ISVTX)) == S_IWGRP;
     if ((mode & S_IRGRP) && canReplace && StatusOf(file).st_gid == folder.st_gid) mode |= S_IWGRP;
   }
-  if (model.Original < 0) fchmod(file, mode);  // which fails where the disk decides, such as NTFS
+  // Which fails where the disk decides, such as NTFS. An access list of what is there does not count yet.
+  fchmod(file, model.Original < 0 ? mode : S_IRUSR | S_IWUSR);
 }
 
 // Nobody else can open it before it has its rights.
