@@ -12,6 +12,15 @@
 
 namespace Tarvo::Platform {
 
+namespace {
+
+bool IsOn(int file, decltype(statfs::f_type) system) {
+  struct statfs found {};
+  return fstatfs(file, &found) == 0 && found.f_type == system;
+}
+
+}  // namespace
+
 bool SyncFile(int file) { return fsync(file) == 0 || errno == EINVAL; }  // which says that there is no disk
 
 bool SyncDisk(const QString& folder) {
@@ -31,16 +40,16 @@ QString OpenToRead(const QString& path, QFile& file) {
 // Nobody can exchange the place between the checks and the opening.
 QString OpenToRead(int place, QFile& file) {
   struct stat found {};
-  struct statfs system {};
-  if (fstat(place, &found) != 0 || fstatfs(place, &system) != 0) return qt_error_string(errno);
+  if (fstat(place, &found) != 0) return qt_error_string(errno);
   if (S_ISDIR(found.st_mode)) return qt_error_string(EISDIR);
-  if (S_ISFIFO(found.st_mode) && found.st_uid != 0 && found.st_uid != geteuid() &&
-      system.f_type != PIPEFS_MAGIC)
+  if (S_ISFIFO(found.st_mode) && found.st_uid != 0 && found.st_uid != geteuid() && !IsOn(place, PIPEFS_MAGIC))
     return QStringLiteral("It is a pipe of another user.");
   const int opened = open("/proc/self/fd/" + QByteArray::number(place), O_RDONLY | O_CLOEXEC);
   if (opened < 0) return qt_error_string(errno);
   return file.open(opened, QIODevice::ReadOnly, QFile::AutoCloseHandle) ? QString() : file.errorString();
 }
+
+bool IsInProc(int folder) { return IsOn(folder, PROC_SUPER_MAGIC); }
 
 void StartWritingToDisk(int file) { sync_file_range(file, 0, 0, SYNC_FILE_RANGE_WRITE); }
 

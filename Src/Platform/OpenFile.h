@@ -15,6 +15,10 @@ bool SyncDisk(const QString& folder);
 QString OpenToRead(const QString& path, QFile& file);
 QString OpenToRead(int place, QFile& file);  // what a path leads to, opened with O_PATH
 
+// Whether an open folder is in /proc. There, the system keeps names for what is open already, such as
+// /dev/stdout or the root of a container, and the text of such a link may mean something else here.
+bool IsInProc(int folder);
+
 // Begins to write to the disk what the file has taken so far, and does not wait for it. A flush later finds
 // less to do.
 void StartWritingToDisk(int file);

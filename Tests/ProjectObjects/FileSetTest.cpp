@@ -1,9 +1,14 @@
 // Which files a file set finds, in which order, and how they are read.
+#include <csignal>
+
 #include <QDir>
 #include <QTemporaryDir>
 #include <pwd.h>
+#include <sched.h>
 #include <sys/fsuid.h>
+#include <sys/mount.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 #include <sys/xattr.h>
 #include <utime.h>
 
@@ -232,6 +237,30 @@ TEST_F(FileSet, FollowsLinksOfOthersOnlyToWhatTheyCouldReach) {
     EXPECT_EQ(Refresh().size(), found.size()) << folder.data();
     ASSERT_TRUE(QFile::remove(Path(u"by us"_s)) && QFile::remove(Path(u"links/x"_s)));
   }
+}
+
+// Below /proc, its root is a link whose text is the path of another folder outside.
+TEST_F(FileSet, FindsWhatAContainerHas) {
+  Make({u"root/"_s});
+  const QByteArray root = QFile::encodeName(Path(u"root"_s));
+  const pid_t container = fork();
+  if (container == 0) {
+    const bool isMade = unshare(CLONE_NEWNS) == 0 &&
+                        mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0 &&
+                        mount("tmpfs", root, "tmpfs", 0, nullptr) == 0 && chroot(root) == 0;
+    _exit(isMade ? raise(SIGSTOP) : 1);
+  }
+  int status = 0;
+  waitpid(container, &status, WUNTRACED);
+  if (!WIFSTOPPED(status)) GTEST_SKIP() << "needs the rights of root";
+  const QString folder = Format(u"/proc/%d/root", container);
+  ReplaceFile(folder + u"/a.txt"_s, "a");
+  Files->SetBaseDirectory(folder);
+  Include(u"*.txt"_s);
+  EXPECT_EQ(Refresh().size(), 1u);
+  EXPECT_TRUE(QDir(Path(u"root"_s)).isEmpty());
+  kill(container, SIGKILL);
+  waitpid(container, nullptr, 0);
 }
 
 TEST_F(FileSet, SaysWhatItCannotRead) {
