@@ -214,6 +214,7 @@ TEST_F(Automation, TouchNothingThatOthersHavePrepared) {
       {u"fso.CreateTextFile \"shared/file\""_s, u"9999"_s},
       {u"fso.OpenTextFile \"shared/pipe\", 8"_s, u"9999"_s},
       {u"fso.OpenTextFile \"shared/pipe\""_s, u"9999"_s},
+      {u"fso.CopyFile \"shared/link/file\", \"shown\""_s, u"9999"_s},  // they could not read it
       {u"fso.DeleteFile \"shared/link/file\", True"_s, u"70"_s},
       {u"fso.DeleteFolder \"shared/link/sub\", True"_s, u"70"_s},
       {u"fso.MoveFile \"shared/link/file\", \"taken\""_s, u"70"_s},

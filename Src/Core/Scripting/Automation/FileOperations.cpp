@@ -42,10 +42,13 @@ void CopyLink(const QString& from, const QString& to) {
   if (error) throw EScriptError(FileAlreadyExists, to);
 }
 
+// Others can often read the copy.
 void CopyContent(const QString& from, const QString& to) {
-  const auto original = OpenForReading(from);
-  TReplacedFile copy(to, {.Original = original->handle()});
-  ReadPieces(*original, 1 << 20, [&](const QByteArray& piece) { WriteBytes(copy.GetStream(), piece); });
+  QFile original;
+  if (const QString error = Platform::OpenFoundFile(from, original); !error.isEmpty())
+    throw EException(Format(u"Cannot open file \"%s\". %s", from, error));
+  TReplacedFile copy(to, {.Original = original.handle()});
+  ReadPieces(original, 1 << 20, [&](const QByteArray& piece) { WriteBytes(copy.GetStream(), piece); });
   copy.Commit();
 }
 
