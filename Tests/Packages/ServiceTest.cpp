@@ -203,6 +203,7 @@ TEST_F(ActionPackages, NeedNamesOfTheirOwn) {
   action.ActionID = u"B"_s;
   action.SerializeAs = u"action.tool"_s;
   action.SetActionImplType(TKQUserActionImplType::atScript);
+  action.Properties.Add(u"End"_s);  // is no name by itself, but in a project it is "as.end"
   action.Properties.Add(u"Max Count"_s);
   package.PropertySets.Add(u"Set"_s).Properties.Add(u"a b"_s);
   package.SaveToFile(PathOf(u"b.pkg"_s));

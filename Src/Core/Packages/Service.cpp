@@ -155,11 +155,11 @@ TActionPackage TKQCustomActionServices::LoadEncryptedPackageFromStream(QIODevice
   return LoadPackageFromStream(content, fileName);
 }
 
-// No project that has such a type could be saved.
+// No project that has such a type could be saved. Words such as "End" are no names, but "as.End" is one.
 void TKQCustomActionServices::RefuseUnstorable(TKQUserActionPackageDef& package) const {
   const auto isRefused = [&](const auto& type) {
-    const auto found =
-        std::ranges::find_if_not(type.Properties, IsValidName, &TKQUserActionPropertyDef::Name);
+    const auto found = std::ranges::find_if_not(
+        type.Properties, [](const auto& property) { return IsValidName(u"as."_s + property.Name); });
     if (found == type.Properties.end()) return false;
     Report(TPackageErrorReason::erLoadingError, package.FileName,
            Format(u"[%s] had a property name that no project can hold : %s", type.Name, found->Name));
