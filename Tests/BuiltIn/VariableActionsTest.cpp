@@ -213,7 +213,7 @@ TEST_F(SetVariable, KeepsSecrets) {
   EXPECT_EQ(copy->GetNewValue(), u"0815"_s);
   EXPECT_TRUE(IsStored(u"Token") && !IsStored(u"NewValue"));
   const QString unreadable(16, u'/');
-  Set(*copy, u"Token", unreadable);
+  EXPECT_THROW(Set(*copy, u"Token", unreadable), ECryptoError);
   EXPECT_EQ(GetPropAsString(*copy, copy->GetClass().FindProperty(u"Token")), unreadable);
   Set(*copy, u"VariableName", u"V"_s);
   copy->SetParent(List.Root);

@@ -24,8 +24,8 @@ inline QString OtherText(const TPropertyInfo& property, const QString& text) {
     case TValueKind::Character:
       return text == u"x" ? u"y"_s : u"x"_s;
     default:
-      // This one takes only what it can decrypt.
-      if (property.GetName() == u"EncryptedValue")
+      // These take only what they can decrypt.
+      if (property.GetName() == u"EncryptedValue" || property.GetName() == u"Token")
         return TCryptoUtils::EncryptString(TCryptoAlgorithm::Blowfish, u"xä😀"_s);
       return text + u"xä😀"_s;
   }

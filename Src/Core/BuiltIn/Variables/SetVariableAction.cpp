@@ -2,6 +2,7 @@
 
 #include "Actions/Secrets.h"
 #include "Serialization/ObjectWriter.h"
+#include "Utils/Ciphers/Crypto.h"
 #include "Utils/Objects/ClassTable.h"
 #include "Utils/Path.h"
 #include "Utils/Strings.h"
@@ -204,7 +205,7 @@ void TSetVariableAction::SetToken(const QString& token) {
   FNewValue = value.value_or(QString());
   FUnreadableToken = value ? QString() : token;
   FIsFromToken = !token.isEmpty();
-  if (!value) ReportOmission({TOmission::TKind::Value, u"Token"_s, UnreadableToken});
+  if (!value) throw ECryptoError(UnreadableToken + u". Written by hand, it stands in NewValue"_s);
 }
 
 // The run.
