@@ -220,11 +220,12 @@ TEST_F(Tree, IsCopiedWithAllThatItHolds) {
   B->AddChildObject(monitor);
   B2->CreateBreakPoint();
   B2->SetEnabled(false);
-  B->SetActionTextColor(7);
+  const QString color = u"-16777208"_s;  // one of the system, as older files have it
+  SetPropAsString(*B, B->GetClass().FindProperty(u"ActionTextColor"), color);
 
   const auto copy = B->CloneAction(true, nullptr, true);
   EXPECT_EQ(Describe(*copy), u"B(B1B2)"_s);
-  EXPECT_EQ(copy->GetActionTextColor(), 7u);
+  EXPECT_EQ(QString::number(copy->GetActionTextColor()), color);
   EXPECT_EQ(copy->GetCondition()->GetScript(), u"true"_s);
   EXPECT_EQ(copy->GetOutputMonitors()[0]->GetMatchString(), u"error"_s);
   EXPECT_FALSE(copy->GetChildAction(1)->GetEnabled());

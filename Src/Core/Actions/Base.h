@@ -136,8 +136,8 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
   void SetLocked(bool locked) { FLocked = locked; }
   bool GetNodeCollapsed() const { return FNodeCollapsed; }
   void SetNodeCollapsed(bool collapsed) { FNodeCollapsed = collapsed; }
-  quint32 GetActionTextColor() const { return FActionTextColor; }
-  void SetActionTextColor(quint32 color) { FActionTextColor = color; }
+  qint64 GetActionTextColor() const { return FActionTextColor; }  // colours of the system are below 0
+  void SetActionTextColor(qint64 color) { FActionTextColor = color; }
   int GetImageIndex() const;  // -1: no picture
   void SetImageIndex(int index) { FImageIndex = index; }
 
@@ -419,7 +419,8 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
 
   QString FActionTypeID, FUserDescription, FCustomLogTitle, FActionComment, FLogToVariable;
   std::optional<QString> FOriginalActionID;  // none: the object ID
-  quint32 FPauseInterval = 0, FMaxRetryAttempts = 0, FRetryPauseInterval = 1000, FActionTextColor = 0;
+  quint32 FPauseInterval = 0, FMaxRetryAttempts = 0, FRetryPauseInterval = 1000;
+  qint64 FActionTextColor = 0;
   std::optional<int> FImageIndex;  // none: that of the type
   bool FEnabled = true, FFiltered = false, FLocked = false, FNodeCollapsed = false;
   bool FIgnoreFailure = false, FSuppressStatusMessages = false, FLogActionProperties = false;
