@@ -51,7 +51,8 @@ void TKQCustomPropertySetObject::SetTypeName(const QString& name) {
 // In a file, values may stand before the name of the type.
 void TKQCustomPropertySetObject::Loaded() {
   const auto kept = IsDefined() ? std::exchange(*FKeptValues.Lock(), {}) : TTexts();
-  for (const auto& [name, text] : kept) UpdateProperty(name, text);
+  TValueReader reader(*this);
+  for (const auto& [name, text] : kept) reader.ReadExtra(name, text, {});
   TKQPropertySetObject::Loaded();
 }
 
