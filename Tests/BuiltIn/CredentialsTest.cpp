@@ -78,10 +78,9 @@ TEST_F(Credentials, CanBeWrittenIntoProjectsByHand) {
       ActionText(u"project"_s, {},
                  ActionText(u"variables"_s, {}, password) +
                      ActionText(u"target"_s, {u"name = Default"_s}, ActionText(u"rootaction"_s, {}, action)));
-  const auto run = [](const QString& text) {
+  const auto run = [](const QString& text, const QString& secret = u"100%sure"_s) {
     EXPECT_EQ(RunProject({}, text).back(), u"The run has succeeded."_s);
-    EXPECT_EQ(TCredentialManager::ReadCredential(u"app"_s, TWinCredentialType::Generic)->Secret,
-              u"100%sure"_s);
+    EXPECT_EQ(TCredentialManager::ReadCredential(u"app"_s, TWinCredentialType::Generic)->Secret, secret);
     TCredentialManager::DeleteCredential(u"app"_s, TWinCredentialType::Generic);
   };
   run(project);
@@ -94,6 +93,7 @@ TEST_F(Credentials, CanBeWrittenIntoProjectsByHand) {
   const QString saved = TFileReader::LoadFromFile(file).Text;
   EXPECT_FALSE(saved.contains(u"100%"));
   run(saved);
+  run(QString(saved).replace(u"encryptedvalue"_s, u"defaultvalue = new\r\nencryptedvalue"_s), u"new"_s);
 }
 
 TEST_F(Credentials, AreKeptWhereOnlyTheUserCanReadThem) {

@@ -282,6 +282,8 @@ QString TCustomVariable::GetEncryptedValue() const {
 }
 
 void TCustomVariable::SetEncryptedValue(const QString& value) {
+  // No host writes both: a default value that stands before this one is newer, and written by hand.
+  if (GetObjectStates().Contains(TObjectState::osReading) && !GetDefaultValue().isEmpty()) return;
   const auto decrypted = TryDecryptForeignString(GetCryptoAlgorithm(*this), value);
   const auto state = FState.Lock();
   if (decrypted) state->DefaultValue = *decrypted;

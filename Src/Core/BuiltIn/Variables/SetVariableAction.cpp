@@ -201,6 +201,8 @@ QString TSetVariableAction::GetToken() const {
 }
 
 void TSetVariableAction::SetToken(const QString& token) {
+  // No host writes both: a new value that stands before this one is written by hand.
+  if (GetObjectStates().Contains(TObjectState::osReading) && !FNewValue.isEmpty()) return;
   const auto value = TryDecryptForeignString(GetCryptoAlgorithm(*this), token);
   FNewValue = value.value_or(QString());
   FUnreadableToken = value ? QString() : token;
