@@ -6,6 +6,7 @@
 #include "Actions/Facets.h"
 #include "Project/Interfaces.h"
 #include "Serialization/Copy.h"
+#include "Variables/Namespace.h"
 
 namespace Tarvo {
 
@@ -19,12 +20,23 @@ void CloneBreakPoints(const TKQAction& from, TKQAction& to) {
     CloneBreakPoints(*from.GetChildAction(i), *to.GetChildAction(i));
 }
 
+// While a list runs, it sees the variables of the group that has called it.
+bool SeesVariablesOf(const TKQAction& action, const TKQAction& group) {
+  if (dynamic_cast<const IOwnsVariableNamespace*>(&group))
+    for (auto outer = action.GetVariableNameSpace(); outer; outer = outer->GetParentNamespace())
+      if (outer == group.GetVariableNameSpace()) return true;
+  return std::ranges::any_of(group.GetChildActions(),
+                             [&action](const auto& child) { return SeesVariablesOf(action, *child); });
+}
+
 }  // namespace
 
 void TKQAction::SetParent(const std::shared_ptr<TKQAction>& parent) {
   const auto self = Self(*this);  // the old parent may hold the last reference
   if (parent && (parent == self || parent->IsUnder(*this)))
     throw EException(u"An action cannot be moved into itself"_s);
+  if (parent && SeesVariablesOf(*parent, *this))
+    throw EException(u"An action cannot be moved into a list that it runs at the moment"_s);
 
   if (const auto oldParent = GetParent()) oldParent->RemoveChildAction(*this);
   FParent = parent;
