@@ -49,8 +49,8 @@ class TKQApplication : public IKQApplicationInstance {
   // None makes the project stand alone.
   void SetParentApplication(const std::shared_ptr<IKQApplicationInstance>& parent, bool hookNamespace);
 
-  std::shared_ptr<IKQProject> GetProject() const override { return FProject; }
-  std::shared_ptr<IKQApplicationInstance> GetParent() const override { return FParent.lock(); }
+  std::shared_ptr<IKQProject> GetProject() const override { return FProject.Get(); }
+  std::shared_ptr<IKQApplicationInstance> GetParent() const override { return FParent.Get().lock(); }
   bool GetProjectLoaded() const { return FProject && !GetProjectFileName().isEmpty(); }
   QString GetProjectFileName() const override { return FFileName.Get(); }
   TProjectFileVersion GetProjectFileVersion() const;  // of files with that extension
@@ -70,7 +70,7 @@ class TKQApplication : public IKQApplicationInstance {
     return FVariableMessageChannel;
   }
 
-  std::shared_ptr<TKQLogReceiver> GetLogReceiver() const override { return FLogReceiver; }
+  std::shared_ptr<TKQLogReceiver> GetLogReceiver() const override { return FLogReceiver.Get(); }
   // From the next run on, nothing is recorded.
   void SetDisableSaveLogtoArchive(bool disable);
   // Writes the run that was started last, or a part of it, into a file; see TKQLogExport for the parts. The
@@ -107,26 +107,38 @@ class TKQApplication : public IKQApplicationInstance {
  private:
   void ReadProjectFile(const QString& fileName);
   void OpenLog(TProjectLogMode mode, const TDBProgressCallback& progress);
-  const TKQLogArchive& GetOpenLog() const;
+  std::shared_ptr<TKQLogArchive> GetOpenLog() const;
   void MakeStandAlone();
   void MakeIncluded(IKQApplicationInstance& parent, bool hookNamespace);
   void SetupVariableNameSpaces(const std::shared_ptr<TVariableNamespace>& parentNamespace);
   void SetProjectApplicationVars();
   void ResetProjectData();
-  void SaveProjectDebuggingInfo();
+  static void SaveProjectDebuggingInfo(TKQProject& project);
 
-  std::shared_ptr<TKQProject> FProject;
-  TGuarded<QString> FFileName;  // a host may save the project while its run asks for the name
+  template <class T>
+  struct TPointer : TGuarded<std::shared_ptr<T>> {
+    void operator=(std::shared_ptr<T> value) { this->Set(std::move(value)); }
+    std::shared_ptr<T> operator->() const { return this->Get(); }
+    T& operator*() const { return *this->Get(); }
+    explicit operator bool() const { return this->Get() != nullptr; }
+  };
+
+  // A host may save or close the project while its run asks for these.
+  TPointer<TKQProject> FProject;
+  TPointer<TKQLogReceiver> FLogReceiver;
+  TPointer<TVariableNamespace> FApplicationVariables;
+  TGuarded<std::weak_ptr<IKQApplicationInstance>> FParent;
+  TGuarded<QString> FFileName;
+  std::atomic<bool> FProjectIsReadOnly = false;
+
   TStringList FOmissions;
-  std::weak_ptr<IKQApplicationInstance> FParent;
   std::shared_ptr<IMessageChannel> FActionMessageChannel, FVariableMessageChannel;
-  std::unique_ptr<TInstanceLog> FLog;  // its own; an included project has none
-  std::shared_ptr<TKQLogReceiver> FLogReceiver;
+  std::shared_ptr<TInstanceLog> FLog;  // its own; an included project has none
   bool FDisableSaveLogtoArchive = false;
-  std::shared_ptr<TVariableNamespace> FEnvironmentVariables, FApplicationVariables;
+  std::shared_ptr<TVariableNamespace> FEnvironmentVariables;
   TStringList FWatchList;
   TKQAPDefnNotFoundProc FDefinitionNotFound;
-  bool FOwnsChannels = false, FProjectIsReadOnly = false, FIsSaving = false;
+  bool FOwnsChannels = false, FIsSaving = false;
   std::atomic<bool> FIsInteractive = false;
   TGuarded<QString> FEntryActionListID;
 };

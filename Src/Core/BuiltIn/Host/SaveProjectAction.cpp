@@ -9,9 +9,12 @@
 namespace Tarvo {
 
 std::shared_ptr<TKQProject> GetOutermostProject(const TKQAction& action) {
-  auto instance = action.GetActionContext()->GetApplicationInstance();
-  while (const auto parent = instance->GetParent()) instance = parent;
-  return instance->GetProject()->GetRootProject();
+  const auto context = action.GetActionContext();
+  auto project = context->GetProject();
+  for (auto parent = context->GetApplicationInstance()->GetParent(); parent; parent = parent->GetParent())
+    project = parent->GetProject();
+  if (!project) throw EFailAction(u"The project has been closed meanwhile"_s);
+  return project->GetRootProject();
 }
 
 void TKQSaveProjectAction::Describe(TClass<TKQSaveProjectAction, TKQAction>& c) {
