@@ -352,6 +352,11 @@ TEST_F(LogArchive, GoesOnUnderAnotherName) {
   EXPECT_THROW(Archive.SaveAs(File(u"missing/P.log5"_s), true), EException);
   EXPECT_EQ(Archive.GetFileName(), File(u"Q.log5"_s));
   EXPECT_EQ(Archive.GetLogCount(), 2);
+
+  Archive.Close();
+  Start();  // which it does not record, so nothing holds it up
+  Archive.SaveAs(File(u"R.log5"_s), true);
+  EXPECT_EQ(Archive.GetLogCount(), 2);
 }
 
 TEST_F(LogArchive, Exports) {

@@ -259,7 +259,7 @@ void TKQLogArchive::TryToWrite(const std::function<void()>& work) {
 void TKQLogArchive::Write(const TCoreMessage& message) {
   if (message.MsgID == TCoreBuildStartMessage::ID) {
     const std::scoped_lock lock(FLock);
-    FBuildRunning = true;
+    FBuildRunning = FFile != nullptr;
     FHasFailed = false;
     FCurrentBuildID = QString();
   }
