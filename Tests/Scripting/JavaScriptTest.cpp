@@ -236,6 +236,16 @@ TEST_F(JavaScript, LeavesNothingForTheNextScript) {
             TMemberKind::None);  // not the place to raise
 }
 
+TEST_F(JavaScript, GivesObjectsAsTextWithoutCallingFunctions) {
+  TJavaScript script(std::make_shared<TScriptContext>(u"/"_s, Stop.get_token()), Globals);
+  script.Compile(u"Main"_s, u"function wipe() { Counter = 'gone'; }"_s);
+  script.Run();
+  EXPECT_THAT(script.Evaluate(u"wipe"_s).ToText().toStdString(), testing::HasSubstr("wipe"));
+  EXPECT_EQ(Globals->Counter, TVariant(2));
+  EXPECT_EQ(script.Evaluate(u"[1, 'a']"_s).ToText(), u"1,a"_s);
+  EXPECT_THROW(script.Evaluate(u"Object.create(null)"_s).ToText(), EScriptError);
+}
+
 TEST_F(JavaScript, KnowsTheHostInEveryRun) {
   for (int i = 0; i < 300; ++i)
     ASSERT_EQ(Run(u"before = counter; text = ''; return before + counter + lines.Count"_s), TVariant(5)) << i;

@@ -62,8 +62,9 @@ class TJavaScriptMachine::TScriptObject : public IDispatch {
           use.Machine->Check(function.callWithInstance(use.Value, values), {}, {}));
     };
     if (name == EnumerationMember) return use.Machine->ListOf(use.Value);
+    // Without arguments, somebody wants to know the text, such as a debugger. That calls no function.
     if (name == DefaultMember)
-      return use.Value.isCallable() ? call(use.Value) : TVariant(use.Value.toString());
+      return use.Value.isCallable() && !arguments.empty() ? call(use.Value) : use.Machine->TextOf(use.Value);
     const QJSValue member = use.Value.property(name.toString());
     return member.isCallable() ? call(member) : use.Machine->FromScript(member);
   }
@@ -116,6 +117,7 @@ TJavaScriptMachine::TJavaScriptMachine() {
   FClean = parts.property(u"clean"_s);
   FPrepare = parts.property(u"prepare"_s);
   FCompiles = parts.property(u"compiles"_s);
+  FTextOf = parts.property(u"textOf"_s);
   FEvaluate = FEngine.evaluate(u"(function () { return eval(arguments[0]); })"_s);
   const QJSValue names = parts.property(u"names"_s);
   const quint32 count = names.property(u"length"_s).toUInt();
@@ -297,6 +299,11 @@ TVariant TJavaScriptMachine::FromScript(const QJSValue& value) {
   if (number > 0) return FLent[size_t(number - FFirstNumber)].Object;
   FValues.push_back(value);
   return std::shared_ptr<IDispatch>(std::make_shared<TScriptObject>(*this, FValues.size() - 1));
+}
+
+// QJSValue::toString would take the text of an error for that of the object.
+QString TJavaScriptMachine::TextOf(const QJSValue& object) const {
+  return Check(FTextOf.call({object}), {}, {}).toString();
 }
 
 TVariantArray TJavaScriptMachine::ListOf(const QJSValue& array) {

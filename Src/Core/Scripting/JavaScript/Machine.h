@@ -73,13 +73,14 @@ class TJavaScriptMachine : public QObject {
   bool End();  // False: the next script would see what this one has left
   IDispatch& ObjectOf(int number) const;
   std::vector<TVariant> ListOf(const QJSValue& arguments);
+  QString TextOf(const QJSValue& object) const;
   template <class F>
   QJSValue Answer(F work);
   QJSValue Check(const QJSValue& result, const QStringList& trace, const QString& textName) const;
 
   QJSEngine FEngine;
   QJSValue FMethod;  // stands for a method where a member is read
-  QJSValue FObjectOf, FNumberOf, FExpose, FRemember, FClean, FPrepare, FEvaluate, FCompiles;
+  QJSValue FObjectOf, FNumberOf, FExpose, FRemember, FClean, FPrepare, FEvaluate, FCompiles, FTextOf;
   QSet<QString> FOwnNames;    // of the language and the prelude
   QSet<QString> FKnownNames;  // of the globals, as far as scripts have used them
   std::vector<QJSValue> FKept;

@@ -361,6 +361,7 @@ const QString JavaScriptPrelude = QStringLiteral(R"js(
         return false;
       }
     },
+    textOf: String,
     prepare: (callee, values) => { work = () => callee(...values); }
   };
 })
