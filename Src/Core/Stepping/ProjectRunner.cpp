@@ -64,7 +64,9 @@ void TProjectRunner::CheckStepper() const {
 
 void TProjectRunner::SetProject(std::shared_ptr<TKQApplication> instance) {
   CheckStepper();
+  const auto link = FLink;
   Shutdown();
+  if (!link->Runner) return;
   FApplication = std::move(instance);
   TakeSetup();
   FTargetsToRun.clear();
