@@ -149,6 +149,8 @@ TEST_F(UserActions, LogTheirPropertiesWithoutSecrets) {
               Contains(testing::Truly([](const QString& line) { return line.endsWith(u"User = me"); })));
   for (const QString& line : lines)
     EXPECT_FALSE(line.contains(u"secret") || line.contains(u"Impersonat")) << line.toStdString();
+  EXPECT_THAT(RunActions({{.Name = u"PW"_s}}, Text(u"Login"_s, {u"as.passphrase = \"%!PW%\""_s})),
+              Contains(u"  Information: me:%!PW%"_s));  // messages about a reference can quote it
 }
 
 TEST_F(UserActions, SayWhyTheyFail) {

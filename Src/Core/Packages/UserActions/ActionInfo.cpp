@@ -8,6 +8,7 @@
 #include "ProjectObjects/StringsObject.h"
 #include "Utils/Objects/ClassTable.h"
 #include "Variables/Interfaces.h"
+#include "Variables/VariableReference.h"
 
 namespace Tarvo {
 
@@ -38,7 +39,8 @@ void HideSecrets(TKQAction& action, const TPropertyStore& properties) {
   for (const TStoredProperty& property : properties.GetProperties()) {
     const TKQUserActionPropertyType type = property.Definition->PropertyType;
     if (!property.Definition->Encrypted || (type != ptString && type != ptStrings)) continue;
-    action.AddSecret(property.Text);
+    // A reference is no secret: messages that say what is wrong with it have to quote it.
+    if (GetReferencedVariable(property.Text).isEmpty()) action.AddSecret(property.Text);
     action.AddSecret(action.ExpandExpression(property.Text, false));
   }
 }
