@@ -127,6 +127,8 @@ TEST_F(ActionScripts, KnowWhatTheActionHasToOffer) {
           << expression.toStdString();
       EXPECT_EQ(Variable(u"r"_s), value) << expression.toStdString();
     }
+  RunWith(JS, u"r = eval('Extract' + 'FileExt(\"a.b\")');"_s);  // which the text does not name
+  EXPECT_EQ(Variable(u"r"_s), u".b"_s);
   EXPECT_THAT(RunWith(JS, u"Version = 5;"_s), Not(HasSubstr("Error")));  // changes nothing
   EXPECT_EQ(Variable(u"Version"_s), QString());
 }

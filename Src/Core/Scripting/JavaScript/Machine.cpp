@@ -179,16 +179,22 @@ void TJavaScriptMachine::Expose(const TJavaScriptSource& source) {
       return false;
     return true;
   };
-  for (const QString& name : source.Names) {
-    if (look(name)) continue;
+  const auto expose = [&](const QString& name) {
+    if (look(name)) return;
     const bool isKnown = FGlobals && FGlobals->FindMember(name) != TMemberKind::None;
-    if (isKnown == FKnownNames.contains(name)) continue;
+    if (isKnown == FKnownNames.contains(name)) return;
     if (isKnown)
       FKnownNames.insert(name);
     else
       FKnownNames.remove(name);
     changed.setProperty(changedCount++, name);
-  }
+  };
+  std::ranges::for_each(source.Names, expose);
+  // A text that a script puts together can have any name.
+  const auto evaluates = [](const QString& name) { return name == u"eval" || name == u"Function"; };
+  if (FGlobals && std::ranges::any_of(source.Names, evaluates))
+    for (const QString& name : FGlobals->GetMemberNames())
+      if (!FKnownNames.contains(name)) expose(name);
   for (const QString& name : source.Members) look(name);
   if (usedCount > 0) FRemember.call({used});
   if (changedCount > 0) FExpose.call({changed});
