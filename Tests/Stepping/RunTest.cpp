@@ -68,6 +68,10 @@ TEST_F(TRunTest, KeepsValuesForTheNextOne) {
   }
 
   variables->AddVariable({.Name = u"2nd"_s, .IsPersistent = true});
+  variables->AddVariable({.Name = u"M"_s,
+                          .DefaultValue = u"%NONE%"_s,
+                          .IsMacro = true,
+                          .IsPersistent = true});  // without a value
   testing::internal::CaptureStderr();
   Run();
   EXPECT_NE(testing::internal::GetCapturedStderr().find("\"2nd\" is not a valid XML name"),

@@ -168,6 +168,14 @@ TSecrets GetSecretsOfVariables(const TVariableNamespace& variables) {
   return secrets;
 }
 
+// A macro may have no value by now. It is computed anew each time, so that loses nothing.
+bool HasValueToKeep(const IVariable& variable) try {
+  return variable.GetIsPersistent() && variable.CanConvertToString();
+} catch (const EException&) {
+  if (!variable.GetIsMacro()) throw;
+  return false;
+}
+
 TNameMap<TKeptValue> GetPersistentValues(TCryptoAlgorithm algorithm, const TVariableNamespace& variables,
                                          const TNameMap<TKeptValue>& stored) {
   const TSecrets secrets = GetSecretsOfVariables(variables);
@@ -183,7 +191,7 @@ TNameMap<TKeptValue> GetPersistentValues(TCryptoAlgorithm algorithm, const TVari
       keep();
       continue;
     }
-    if (!variable->GetIsPersistent() || !variable->CanConvertToString()) continue;
+    if (!HasValueToKeep(*variable)) continue;
     const TKeptValue value = GetValueToKeep(algorithm, *variable, before);
     if (variable->GetIsPassword() || secrets.Mask(value.Text) == value.Text) {
       values[name] = value;
