@@ -6,10 +6,8 @@
 #include "Actions/BreakPoint.h"
 #include "Project/DebuggingInfo.h"
 #include "Project/Info.h"
-#include "Project/SideFile.h"
 #include "Support.h"
 #include "Utils/Ciphers/Crypto.h"
-#include "Utils/Files/Files.h"
 #include "Utils/ReplaceFile.h"
 #include "Utils/Streams.h"
 #include "Variables/Namespace.h"
@@ -231,7 +229,7 @@ TEST_F(SideFiles, KeepWhatTheyGotBesideAnOmission) {
   AddPersistent(u"V"_s, btString, u"1"_s);
   const auto save = [&] {
     Info.SavePersistentVariables(TCryptoAlgorithm::Blowfish, *Variables);
-    EXPECT_THROW(Info.Save(), ESideFileOmission);
+    EXPECT_THROW(Info.Save(), EProjectInfoOmission);
   };
   save();
   ReplaceFile(file, ReadFile(file).replace("[1]", "[3]"));

@@ -4,6 +4,7 @@
 
 #include "Project/SideFile.h"
 #include "Utils/Path.h"
+#include "Utils/Text.h"
 #include "Utils/TypeConversions.h"
 #include "Utils/XML/XMLText.h"
 

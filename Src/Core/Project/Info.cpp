@@ -356,17 +356,12 @@ void TKQProjectInfo::Save() {
     }
     TContentWriter writer(merged);
     writer.Write(document.AddElement(u"project"));
-    const auto noteAsKnown = [&] {
-      for (const auto& [name, value] : content.Variables) known.FirstValues.insert_or_assign(name, value);
-      FKnown.Set({fileName, content, known.FirstValues});
-    };
-    try {
-      SaveSideFile(document, FProject.Get(), fileName, u"project", writer.GetErrors());
-    } catch (const ESideFileOmission&) {  // the file has all the rest
-      noteAsKnown();
-      throw;
-    }
-    noteAsKnown();
+    SaveSideFile(document, FProject.Get(), fileName, u"project");
+    for (const auto& [name, value] : content.Variables) known.FirstValues.insert_or_assign(name, value);
+    FKnown.Set({fileName, content, known.FirstValues});
+    if (!writer.GetErrors().empty())
+      throw EProjectInfoOmission(
+          Format(u"Error saving project info file : %s\r\n%s", fileName, writer.GetErrors().Join(u"\r\n")));
   } catch (...) {
     FContent.Lock()->IsModified = true;
     throw;

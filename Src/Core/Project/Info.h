@@ -5,6 +5,7 @@
 
 #include "Project/Interfaces.h"
 #include "Utils/DateTime.h"
+#include "Utils/Exceptions.h"
 #include "Utils/Guarded.h"
 #include "Utils/NameMap.h"
 #include "Utils/StringList.h"
@@ -35,6 +36,12 @@ class TValueSections {
   TNameMap<size_t> FNumbers;             // by key
 };
 
+// A value whose name XML does not allow is missing in the file; the rest of it is saved.
+class EProjectInfoOmission : public EException {
+ public:
+  using EException::EException;
+};
+
 // What a project remembers without it being part of what it does: values of actions, property sets and
 // variables, what its editor shows, and how its last run went. It is kept in a file beside the project's:
 //
@@ -57,7 +64,6 @@ class TKQProjectInfo : public IKQProjectInfo {
   // An old project may have its values in files that the first Save replaces.
   void Load(bool attemptToUpgrade);
   // Other runs may have saved the same file meanwhile. What has not changed here stays as they have left it.
-  // A value whose name XML does not allow is left out, and the error that follows names it.
   void Save();
 
   void ActionPersistValue(const QString& actionID, const QString& name, const QString& value) override;

@@ -4,7 +4,6 @@
 #include <unordered_set>
 
 #include "Actions/Root.h"
-#include "Project/SideFile.h"
 #include "Scripting/DotNet/AssemblyCache.h"
 #include "Serialization/ObjectReader.h"
 #include "Utils/Objects/ClassTable.h"
@@ -262,7 +261,7 @@ void TKQProject::KeepValues(bool isReadOnly) {
   try {
     if (FInfo->GetModified()) FInfo->Save();
   } catch (const EException& error) {
-    if (!isReadOnly && !dynamic_cast<const ESideFileOmission*>(&error)) throw;
+    if (!isReadOnly && !dynamic_cast<const EProjectInfoOmission*>(&error)) throw;
     ReportOmission({TOmission::TKind::Value, GetName(), error.GetMessage()});
   }
 }
