@@ -49,8 +49,12 @@ class TFileSystemObject : public TAutomationObject {
   QString GetFileVersion(const QString& path) const;
 
  private:
-  std::vector<QString> FindAll(const QString& source, bool wantsFolders, bool keepsOriginals) const;
-  void ForEach(const QString& source, const QString& target, bool wantsFolders, bool keepsOriginals,
+  struct TSearch {
+    bool ForFolders = false;  // else for files
+    bool ForCopies = false;   // the originals stay
+  };
+  std::vector<QString> FindAll(const QString& source, const TSearch& search) const;
+  void ForEach(const QString& source, const QString& target, const TSearch& search,
                const std::function<void(const QString& from, const QString& to)>& work) const;
 
   const TScriptContextPointer FContext;
