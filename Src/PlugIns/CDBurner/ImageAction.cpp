@@ -56,6 +56,7 @@ std::unique_ptr<QIODevice> TImageAction::CreateImage(const TSources& sources, TI
       content.BootImage = QFileInfo(file).absoluteFilePath();
     }
     AddFiles(sources, content);
+    WarnOfCutNames(content);
     WarnOfCutFiles(content);
     if (content.ReadBlock) LogInfo(u"Importing previous sessions..."_s);
     image = NewImage(content);
@@ -96,13 +97,16 @@ void TImageAction::AddFiles(const TSources& sources, TImageContent& content) {
   for (const TFileSelection& selection : selections.GetSelections()) files.AddSelection(selection);
 }
 
-// A disc with UDF has the other file systems, too, and there a file is smaller than 4 GB.
-void TImageAction::WarnOfCutFiles(const TImageContent& content) {
+void TImageAction::WarnOfCutNames(const TImageContent& content) {
   for (const auto& [path, inImage] : content.GetFinalPaths()) {
     const QString name = inImage.mid(inImage.lastIndexOf(u'/'));
     if (!path.endsWith(name))
       LogWarning(path + u" : The name is too long for Joliet. In the image, it is "_s + name.sliced(1));
   }
+}
+
+// A disc with UDF has the other file systems, too, and there a file is smaller than 4 GB.
+void TImageAction::WarnOfCutFiles(const TImageContent& content) {
   if (!content.HasUDF) return;
   for (const auto& [path, file] : content.Files)
     if (file.Size >= 4096 * Megabyte)

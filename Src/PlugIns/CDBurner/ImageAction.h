@@ -42,6 +42,7 @@ class TImageAction : public TKQCDBurnerBaseAction {
 
  private:
   void AddFiles(const TSources& sources, TImageContent& content);
+  void WarnOfCutNames(const TImageContent& content);
   void WarnOfCutFiles(const TImageContent& content);
   void CheckSize(qint64 size);
 };
