@@ -13,7 +13,7 @@ void TKQCLROptions::Describe(TClass<TKQCLROptions, TKQOptionsObject>& c) {
   c.Property("UseCustomAppDomain", &T::GetUseCustomAppDomain, &T::SetUseCustomAppDomain)
       .Help("Assemblies of action packages can be unloaded");
   c.Property("UnloadOnBuildEnd", &T::GetUnloadOnBuildEnd, &T::SetUnloadOnBuildEnd)
-      .Help("They are, after each run");
+      .Help("Assemblies of action packages are unloaded after each run");
 }
 
 void TKQCLROptions::LoadOptions(TKQOptionsStore& store) {

@@ -23,7 +23,7 @@ TLogExportHtmlTheme FindTheme() try {
 void TKQLogOptions::Describe(TClass<TKQLogOptions, TKQOptionsObject>& c) {
   using T = TKQLogOptions;
   c.Title("Logging").Help(
-      "How an action.log.export writes a log where the project does not say it, and how long logs are.");
+      "How action.log.export writes a log where the project does not say it, and how many runs a log keeps.");
   c.Property("ConfirmClearLogFile", &T::GetConfirmClearLogFile, &T::SetConfirmClearLogFile);
   c.Property("ConfirmDeleteRunLog", &T::GetConfirmDeleteRunLog, &T::SetConfirmDeleteRunLog);
   c.Property("IncludeActionOutput", &T::GetIncludeActionOutput, &T::SetIncludeActionOutput)
@@ -39,9 +39,9 @@ void TKQLogOptions::Describe(TClass<TKQLogOptions, TKQOptionsObject>& c) {
       .Help("The colours of a web page");
   c.Property("DefExportHtmlStyle", &T::GetDefLogExportHtmlStyle, &T::SetDefLogExportHtmlStyle)
       .Alias("DefLogExportHtmlStyle")
-      .Help("Everything on one page, a tree that opens, or the style sheet of DefaultHTMLExportTemplate");
+      .Help("Everything on one page, a tree that opens, or what DefaultHTMLExportTemplate makes of it");
   c.Property("DefaultHTMLExportTemplate", &T::GetDefaultHTMLExportTemplate, &T::SetDefaultHTMLExportTemplate)
-      .Help("The path of that style sheet");
+      .Help("The path of a style sheet of your own");
   c.Property("IncludeActionRunTime", &T::GetIncludeActionRunTime, &T::SetIncludeActionRunTime)
       .Help("With the time that each action has taken");
   c.Property("IncludeActionStartTime", &T::GetIncludeActionStartTime, &T::SetIncludeActionStartTime)

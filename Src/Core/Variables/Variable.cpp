@@ -322,7 +322,7 @@ void TVariable::Describe(TClass<TVariable, TCustomVariable>& c) {
       .Help("The value with which each run begins");
   c.Property("EncryptedValue", &TVariable::GetEncryptedValue, &TVariable::SetEncryptedValue)
       .Stored(&TVariable::IsDeclaredPassword)
-      .Help("The default value of a btPassword, as hosts save it. By hand, defaultvalue has it as it is");
+      .Help("The default value of a btPassword, encrypted by the host. By hand, write it into defaultvalue");
   c.Property("VariableScope", &TVariable::GetVariableScope, &TVariable::SetVariableScope);
   c.Property("IsMacro", &TVariable::GetIsMacro, &TVariable::SetIsMacro)
       .Default(false)

@@ -33,13 +33,13 @@ void TKQIfThenAction::Describe(TClass<TKQIfThenAction, TKQAction>& c) {
   c.Property("OperatorsStorageString", &TKQIfThenAction::GetOperatorsStorageString,
              &TKQIfThenAction::SetOperatorsStorageString)
       .NotShown()
-      .Help("With several comparisons: their operators, one line for each, such as = or <>");
+      .Help("The operators of several comparisons, one line for each, such as = or <>");
   c.Property("LHSStorageString", &TKQIfThenAction::GetLHSStorageString, &TKQIfThenAction::SetLHSStorageString)
       .NotShown()
-      .Help("Their values on the left");
+      .Help("The values on the left of several comparisons, one line for each");
   c.Property("RHSStorageString", &TKQIfThenAction::GetRHSStorageString, &TKQIfThenAction::SetRHSStorageString)
       .NotShown()
-      .Help("Their values on the right");
+      .Help("The values on the right of several comparisons, one line for each");
   c.Property("LHSValues", &TKQIfThenAction::GetLHSValues);
   c.Property("RHSValues", &TKQIfThenAction::GetRHSValues);
   c.Property("Operator", &TKQIfThenAction::GetIfOperator, &TKQIfThenAction::SetIfOperator)
