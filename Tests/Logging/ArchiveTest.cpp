@@ -1,5 +1,4 @@
 // What the log archive keeps of runs, and what it does about files that it cannot use.
-#include <QDir>
 #include <QFile>
 #include <QTemporaryDir>
 
@@ -20,6 +19,7 @@ namespace Tarvo {
 namespace {
 
 using enum TStatusTag;
+using testing::ElementsAre;
 
 class LogArchive : public testing::Test {
  protected:
@@ -63,6 +63,14 @@ class LogArchive : public testing::Test {
     End();
   }
   TKQBuildHistoryItem LastRun() const { return Archive.GetLatestBuildHistoryItem().value(); }
+  std::vector<QString> CloseAndReadErrors() {
+    Archive.Close();
+    Platform::TDatabase database(File(), true);
+    std::vector<QString> errors;
+    for (auto rows = database.Query("SELECT LastError FROM KQBuildHistory ORDER BY rowid"); rows.Next();)
+      errors.push_back(rows.GetText(0));
+    return errors;
+  }
 
   TKQLogArchive Archive;
 
@@ -147,8 +155,8 @@ TEST_F(LogArchive, KeepsTheNewestRuns) {
 
 // To delete the large run, the disk would need more room than it has.
 TEST_F(LogArchive, KeepsARunOnAFullDisk) {
-  RunTestsAmongOwnProcesses(
-      uR"(sh -c "mount -t tmpfs -o size=4m none /mnt && TMPDIR=/mnt exec \"$@\"" sh)"_s, u"*OnASmallDisk"_s);
+  RunTestsAmongOwnProcesses(uR"(sh -c "mount -t tmpfs -o size=4m none /mnt && TMPDIR=/mnt exec \"$@\"" sh)"_s,
+                            u"*OnASmallDisk"_s);
 }
 
 TEST_F(LogArchive, DISABLED_KeepsARunOnASmallDisk) {
@@ -206,12 +214,9 @@ TEST_F(LogArchive, KeepsTheErrorsOfRuns) {
   Log(u"{a}"_s, u"It returned : 1"_s, Error);
   EndAction(u"{a}"_s, false);
   End(u"{a}"_s);
-  Archive.Close();
-  Platform::TDatabase database(File(), true);
-  auto errors = database.Query("SELECT LastError FROM KQBuildHistory");
-  ASSERT_TRUE(errors.Next());
-  EXPECT_EQ(errors.GetText(0),
-            u"Action \"Title of {a}\" [Test] failed.\r\nOutput\r\n@ENDGROUP\r\nIt returned : 1"_s);
+  EXPECT_THAT(
+      CloseAndReadErrors(),
+      ElementsAre(u"Action \"Title of {a}\" [Test] failed.\r\nOutput\r\n@ENDGROUP\r\nIt returned : 1"_s));
 }
 
 TEST_F(LogArchive, KeepsTheFirstLineOfOldErrors) {
@@ -224,13 +229,10 @@ TEST_F(LogArchive, KeepsTheFirstLineOfOldErrors) {
     EndAction(u"{a}"_s, false);
     End(u"{a}"_s);
   }
-  Archive.Close();
-  Platform::TDatabase database(File(), true);
-  auto errors = database.Query("SELECT LastError FROM KQBuildHistory ORDER BY rowid");
-  ASSERT_TRUE(errors.Next());
-  EXPECT_EQ(errors.GetText(0), u"Action \"Title of {a}\" [Test] failed."_s);
-  ASSERT_TRUE(errors.Next());
-  EXPECT_GT(errors.GetText(0).size(), 1000);
+  const auto errors = CloseAndReadErrors();
+  ASSERT_EQ(errors.size(), 2u);
+  EXPECT_EQ(errors[0], u"Action \"Title of {a}\" [Test] failed."_s);
+  EXPECT_GT(errors[1].size(), 1000);
 }
 
 TEST_F(LogArchive, TellsWhatHasFailedARunWithoutAnAction) {
@@ -238,11 +240,7 @@ TEST_F(LogArchive, TellsWhatHasFailedARunWithoutAnAction) {
   Start();
   Archive.Write(TCoreTargetStatusMessage{.MessageText = u"no room"_s, .Status = Error});
   Archive.Write(TCoreBuildEndMessage{.BuildResult = false});
-  Archive.Close();
-  Platform::TDatabase database(File(), true);
-  auto errors = database.Query("SELECT LastError FROM KQBuildHistory");
-  ASSERT_TRUE(errors.Next());
-  EXPECT_EQ(errors.GetText(0), u"no room"_s);
+  EXPECT_THAT(CloseAndReadErrors(), ElementsAre(u"no room"_s));
 }
 
 TEST_F(LogArchive, KnowsHowLongARunHasTaken) {
