@@ -1,5 +1,4 @@
 // The log of a run that is going on, as pages and other files.
-#include <QDir>
 #include <QTemporaryDir>
 
 #include "RunActions.h"

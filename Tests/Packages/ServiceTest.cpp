@@ -8,7 +8,6 @@
 #include "Packages/List.h"
 #include "Packages/Service.h"
 #include "Packages/UserOptions.h"
-#include "RunActions.h"
 #include "Support.h"
 #include "Utils/Objects/ClassTable.h"
 #include "Utils/ReplaceFile.h"

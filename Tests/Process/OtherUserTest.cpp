@@ -13,7 +13,6 @@
 #include "OwnMachine.h"
 #include "Process/Process.h"
 #include "Utils/RunProcess.h"
-#include "Utils/System.h"
 #include "Variables/Namespace.h"
 
 namespace Tarvo {

@@ -6,7 +6,6 @@
 #include "Packages/UserActions/BaseUserAction.h"
 #include "Project/ApplicationInstance.h"
 #include "Project/TestActions.h"
-#include "Utils/Files/FileMutex.h"
 #include "Utils/ReplaceFile.h"
 #include "Utils/Streams.h"
 

@@ -16,7 +16,6 @@
 #include "ProjectObjects/FileSets/FileSetFilters.h"
 #include "ProjectObjects/FileSets/FileSetRules.h"
 #include "TestProject.h"
-#include "Utils/Files/Files.h"
 #include "Utils/ReplaceFile.h"
 #include "Utils/RunProcess.h"
 

@@ -5,7 +5,6 @@
 #include "CompiledAssembly.h"
 #include "OwnMachine.h"
 #include "Scripting/DotNet/AssemblyCache.h"
-#include "Scripting/DotNet/CLRHost.h"
 
 namespace Tarvo {
 namespace {

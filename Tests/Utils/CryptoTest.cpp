@@ -1,6 +1,5 @@
 // Ciphers and digests: all expected values are storage formats.
 #include <QBuffer>
-#include <QFile>
 #include <QTemporaryDir>
 
 #include "Support.h"

@@ -3,7 +3,6 @@
 #include "Support.h"
 #include "Utils/Ciphers/Crypto.h"
 #include "Utils/Objects/ClassInfo.h"
-#include "Utils/Objects/Rtti.h"
 #include "Variables/Exceptions.h"
 #include "Variables/Namespace.h"
 #include "Variables/Utils.h"

@@ -1,5 +1,4 @@
 // An action's view of variables, of texts that refer to them and of the secrets of its project.
-#include <algorithm>
 
 #include "Actions/Base.h"
 #include "Actions/Run.h"

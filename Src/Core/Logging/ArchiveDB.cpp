@@ -1,6 +1,5 @@
 #include "Logging/ArchiveDB.h"
 
-#include <algorithm>
 #include <optional>
 #include <ranges>
 

@@ -14,7 +14,6 @@
 #include "Utils/Path.h"
 #include "Utils/ReplaceFile.h"
 #include "Utils/Streams.h"
-#include "Utils/Strings.h"
 #include "Utils/System.h"
 #include "Utils/Text.h"
 #include "Utils/XML/XMLText.h"

@@ -1,7 +1,5 @@
 #include "Scripting/JavaScript/Script.h"
 
-#include <algorithm>
-
 #include <QScopeGuard>
 
 #include "Scripting/JavaScript/Machine.h"

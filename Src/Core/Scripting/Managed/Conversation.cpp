@@ -1,7 +1,5 @@
 #include "Scripting/Managed/Conversation.h"
 
-#include <cmath>
-
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QLocale>
