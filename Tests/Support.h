@@ -25,21 +25,26 @@ QString MessageOf(F call) {
   return {};
 }
 
-// Gives the process a time zone, for as long as it exists.
-class TTimeZone {
+// Gives the process a variable of the environment, or takes it away, for as long as it exists.
+class TProcessVariable {
  public:
-  explicit TTimeZone(const char* name) : FBefore(qgetenv("TZ")) { qputenv("TZ", name); }
-  ~TTimeZone() {
-    if (FBefore.isNull())
-      qunsetenv("TZ");
-    else
-      qputenv("TZ", FBefore);
+  explicit TProcessVariable(const char* name, const QByteArray& value = {})
+      : FName(name), FBefore(qgetenv(name)) {
+    Set(value);
   }
-  TTimeZone(const TTimeZone&) = delete;
-  TTimeZone& operator=(const TTimeZone&) = delete;
+  ~TProcessVariable() { Set(FBefore); }
+  TProcessVariable(const TProcessVariable&) = delete;
+  TProcessVariable& operator=(const TProcessVariable&) = delete;
 
  private:
+  void Set(const QByteArray& value) const { value.isNull() ? qunsetenv(FName) : qputenv(FName, value); }
+
+  const char* const FName;
   const QByteArray FBefore;
+};
+
+struct TTimeZone : TProcessVariable {
+  explicit TTimeZone(const char* name) : TProcessVariable("TZ", name) {}
 };
 
 }  // namespace Tarvo

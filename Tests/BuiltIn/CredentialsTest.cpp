@@ -25,11 +25,7 @@ using testing::IsSupersetOf;
 const QString Secret = u"pä%55"_s;
 
 struct Credentials : testing::Test {
-  Credentials() { qputenv("TARVO_SESSION", Session.filePath(u"session"_s).toLocal8Bit()); }
-  ~Credentials() override {
-    QDir(Platform::CredentialsFolder()).removeRecursively();
-    qunsetenv("TARVO_SESSION");
-  }
+  ~Credentials() override { QDir(Platform::CredentialsFolder()).removeRecursively(); }
   static QString WriteAction(const QString& persistence = u"LocalMachine"_s) {
     return ActionText(
         u"action.windows.cred.write"_s,
@@ -41,6 +37,7 @@ struct Credentials : testing::Test {
                       {u"application = APP"_s, u"usernamevariable = U"_s, u"secretvariable = S"_s});
   }
   const QTemporaryDir Session;
+  const TProcessVariable SessionFolder{"TARVO_SESSION", Session.filePath(u"session"_s).toLocal8Bit()};
 };
 
 TEST_F(Credentials, GoFromProjectToProject) {

@@ -72,9 +72,8 @@ TEST_F(SandCastle, AssemblesAndTransforms) {
 
 TEST_F(SandCastle, FindsToolsThatAreInstalled) {
   Write(u"programs/Sandcastle/ProductionTools/MRefBuilder.exe"_s, {});
-  qputenv("PROGRAMFILES", File(u"programs"_s).toUtf8());
+  const TProcessVariable programs("PROGRAMFILES", File(u"programs"_s).toUtf8());
   const auto options = LoadOptions<TKQSandCastleOptions>();
-  qunsetenv("PROGRAMFILES");
   EXPECT_EQ(options->GetMRefBuilderPath(), File(u"programs/Sandcastle/ProductionTools/MRefBuilder.exe"_s));
   EXPECT_EQ(options->GetXslTransformPath(), QString());
 }

@@ -156,10 +156,9 @@ TEST_F(DotNetActions, Run) {
 TEST_F(DotNetActions, CanEndTheProcess) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");
   const QTemporaryDir folder;
-  qputenv("TMPDIR", folder.path().toUtf8());
+  const TProcessVariable temporary("TMPDIR", folder.path().toUtf8());
   for (const QString& greeting : {u"exit"_s, u"deep"_s, u"lost"_s})
     EXPECT_EXIT(RunGreeting(greeting), testing::ExitedWithCode(1), "ended during a run");
-  qunsetenv("TMPDIR");
 }
 
 // Types that a package defines.

@@ -119,16 +119,8 @@ TEST(Path, ExpandsWithoutChangingTheCurrentFolder) {
 
 // As in a system service.
 TEST(Path, FindsTheUsersFolderWithoutHome) {
-  const char* const names[] = {"HOME", "XDG_CONFIG_HOME", "TARVO_USER_OPTIONS"};
-  std::map<const char*, QByteArray> before;
-  for (const char* name : names) {
-    before[name] = qgetenv(name);
-    qunsetenv(name);
-  }
-  const QString folder = Platform::UserOptionsFolder();
-  for (const auto& [name, value] : before)
-    if (!value.isNull()) qputenv(name, value);
-  EXPECT_EQ(folder, Platform::GetUserFolder() + u"/.config"_s);
+  const TProcessVariable home("HOME"), configuration("XDG_CONFIG_HOME"), moved("TARVO_USER_OPTIONS");
+  EXPECT_EQ(Platform::UserOptionsFolder(), Platform::GetUserFolder() + u"/.config"_s);
 }
 
 TEST(Path, FindsThePlacesOfTheSystem) {
@@ -137,11 +129,12 @@ TEST(Path, FindsThePlacesOfTheSystem) {
   EXPECT_EQ(MessageOf(TPathUtils::GetCommonDocumentsFolder),
             u"Error getting All Users\\Documents folder : Specified folder does not exist"_s);
 
-  const QByteArray temporary = qgetenv("TARVO_TEMPORARY");
   EXPECT_TRUE(TPathUtils::DirectoryExists(TPathUtils::GetTemporaryPath()));
-  qputenv("TARVO_TEMPORARY", "/dev/null/x");
-  EXPECT_EQ(MessageOf(TPathUtils::GetTemporaryPath), u"Unable to find/create temporary path: /dev/null/x"_s);
-  qputenv("TARVO_TEMPORARY", temporary);
+  {
+    const TProcessVariable temporary("TARVO_TEMPORARY", "/dev/null/x");
+    EXPECT_EQ(MessageOf(TPathUtils::GetTemporaryPath),
+              u"Unable to find/create temporary path: /dev/null/x"_s);
+  }
 
   EXPECT_TRUE(RegSetString(TRegistryRoot::LocalMachine,
                            u"Software\\Microsoft\\Windows\\CurrentVersion\\App Paths\\a.exe\\"_s,

@@ -1,6 +1,4 @@
 // Whole files: what a save leaves behind, whatever happens to it.
-#include <csignal>
-
 #include <QDir>
 #include <QFileInfo>
 #include <QTemporaryDir>
@@ -8,13 +6,13 @@
 #include <linux/filter.h>
 #include <linux/seccomp.h>
 #include <sys/prctl.h>
-#include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
+#include "FullDisk.h"
 #include "Support.h"
 #include "Utils/Files/Files.h"
 #include "Utils/Files/IniFileInPlace.h"
@@ -36,26 +34,10 @@ class ReplacedFile : public testing::Test {
   const QString FPath = FFolder.filePath(u"file"_s);
 };
 
-// A limit for the size of files acts as a full disk does: a part of a piece is taken, then nothing.
 template <class F>
 QString WithFileSizeLimit(rlim_t limit, F work) {
-  int answer[2];
-  EXPECT_EQ(pipe(answer), 0);
-  const pid_t process = fork();
-  if (process == 0) {
-    signal(SIGXFSZ, SIG_IGN);
-    const rlimit size{limit, limit};
-    setrlimit(RLIMIT_FSIZE, &size);
-    const QByteArray message = MessageOf(work).toUtf8();
-    [[maybe_unused]] const auto written = write(answer[1], message.data(), size_t(message.size()));
-    _exit(0);
-  }
-  close(answer[1]);
-  waitpid(process, nullptr, 0);
-  QByteArray message(1000, '\0');
-  message.truncate(std::max<ssize_t>(read(answer[0], message.data(), size_t(message.size())), 0));
-  close(answer[0]);
-  return QString::fromUtf8(message);
+  const TFullDisk disk(limit);
+  return MessageOf(work);
 }
 
 TEST_F(ReplacedFile, StaysWhenTheDiskIsFull) {

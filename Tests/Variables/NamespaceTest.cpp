@@ -312,10 +312,8 @@ TEST(Environment, KeepsNamesApartThatDifferOnlyInLetterCase) {
 }
 
 TEST(Environment, TellsProgramsWhereProgramsAre) {
-  const QByteArray path = qgetenv("PATH");
-  qunsetenv("PATH");
+  const TProcessVariable path("PATH");
   const Platform::TEnvironment process;
-  qputenv("PATH", path);
   EXPECT_EQ(process.Get(u"PATH"_s), u"/usr/bin:/bin"_s);
 }
 
