@@ -138,6 +138,11 @@ std::shared_ptr<TKQApplication> NewApplicationInstance() { return std::make_shar
 
 TKQApplication::~TKQApplication() { CloseProject(); }
 
+QString TKQApplication::GetProjectFileName() const {
+  const auto project = FProject.Get();
+  return project ? project->GetFileName() : QString();
+}
+
 TProjectFileVersion TKQApplication::GetProjectFileVersion() const {
   const QString extension = ExtractFileExt(GetProjectFileName());
   const bool isOld = std::ranges::any_of(cOldProjectFileExtensionsSet,
@@ -189,7 +194,6 @@ void TKQApplication::ReadProjectFile(const QString& name) {
   omissions.RaiseRefused();
 
   FProject = project;
-  FFileName.Set(fileName);
   FOmissions = omissions.GetMessages();
   FProjectIsReadOnly = !CanReplaceFile(fileName);
 }
@@ -197,7 +201,6 @@ void TKQApplication::ReadProjectFile(const QString& name) {
 void TKQApplication::NewProject() {
   FProject = New<TKQProject>();
   FProject->SetModified(false);
-  FFileName.Set({});
   FOmissions.clear();
   FProjectIsReadOnly = false;
   FWatchList.clear();
@@ -210,7 +213,6 @@ void TKQApplication::CloseProject() {
   FLog = nullptr;  // when it has written what there is
   if (FProject) FProject->GetVariables()->SetParentNamespace(nullptr);
   FProject = nullptr;
-  FFileName.Set({});
   FApplicationVariables = nullptr;
   FEnvironmentVariables = nullptr;
 }
@@ -228,7 +230,6 @@ bool TKQApplication::SaveProject(const QString& name, bool attachToNewProject) {
   TProjectWriterFactory::CreateWriter(fileName)->WriteToFile(*project, fileName, GetDefaultFileEncoding());
   const bool isItsFile = attachToNewProject || SamePath(fileName, oldName);
   if (isItsFile) {
-    FFileName.Set(fileName);
     FProjectIsReadOnly = false;
     FOmissions.clear();
     project->SetFileName(fileName);
