@@ -36,8 +36,6 @@ QString TextOf(int error) {
 
 [[noreturn]] void Fail(int error) { throw std::system_error(error, std::generic_category()); }
 
-QByteArray PathOf(int file) { return "/proc/self/fd/" + QByteArray::number(file); }
-
 // For most paths, the system alone can say that there is no link on them.
 int OpenWithoutLinks(int folder, const QByteArray& path) {
   const open_how how{.flags = O_RDONLY | O_DIRECTORY | O_CLOEXEC, .mode = 0, .resolve = RESOLVE_NO_SYMLINKS};

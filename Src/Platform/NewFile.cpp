@@ -92,7 +92,7 @@ void SetOwner(int file, const struct stat& like) {
 // where it cannot be copied, such as in a container that does not know its users.
 bool CopyAccessList(const TPlace& from, int file) {
   constexpr const char* accessList = "system.posix_acl_access";
-  const QByteArray path = "/proc/self/fd/" + QByteArray::number(from.Folder.Get()) + '/' + from.Name;
+  const QByteArray path = PathOf(from.Folder.Get()) + '/' + from.Name;
   QByteArray list(XATTR_SIZE_MAX, Qt::Uninitialized);
   const ssize_t size = lgetxattr(path, accessList, list.data(), size_t(list.size()));
   if (size > 0) return fsetxattr(file, accessList, list.data(), size_t(size), 0) == 0;

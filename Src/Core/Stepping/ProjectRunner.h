@@ -78,7 +78,7 @@ class TProjectRunner {
   void CheckStepper() const;
   void Command(TSteppingCommand command);
   void Start(TSteppingMode mode);
-  TProjectSetup TakeSetup();
+  void ResetSetup();
   std::vector<std::shared_ptr<TTarget>> FindTargets(const TStringList& ids) const;
   void Finish();
   TSummaryState GetIdleState() const;
