@@ -156,9 +156,8 @@ TEST(PropertySets, ReadValuesThatStandBeforeTheirType) {
   server->Properties.Add(u"Port"_s);
   server->Properties.Add(u"Users"_s).PropertyType = TKQUserActionPropertyType::ptInteger;
   PropertySetTypeRegistry().RegisterUserPropertySetType(server);
-  const QString set = ActionText(
-      server->GetSerializeName(),
-      {u"as.users = many"_s, u"as.port = 8080"_s, u"custompropertysettypename = Server"_s});
+  const QString set = ActionText(server->GetSerializeName(), {u"as.users = many"_s, u"as.port = 8080"_s,
+                                                              u"custompropertysettypename = Server"_s});
   testing::internal::CaptureStderr();
   const auto log =
       RunActions({}, ActionText(u"action.propertyset.define"_s, {u"propertysetname = S"_s}, set) +

@@ -221,7 +221,8 @@ TEST_F(SetVariable, KeepsSecrets) {
   EXPECT_FALSE(List.Run(*copy));
   EXPECT_THAT(LastLines(1), ElementsAre(u"The value of Token cannot be decrypted"_s));
 
-  const QStringList both = {u"variablename = V"_s, u"newvalue = \"by hand\""_s, u"token = \""_s + token + u'"'};
+  const QStringList both = {u"variablename = V"_s, u"newvalue = \"by hand\""_s,
+                            u"token = \""_s + token + u'"'};
   EXPECT_THAT(RunActions({{.Name = u"V"_s}}, ActionText(u"action.variable.set"_s, both)),
               Contains(u"  Information: Variable V set to: by hand"_s));
 }
