@@ -156,7 +156,8 @@ std::vector<TVariant> TScriptConversation::Run(const TManagedScript& script, con
     result = FProgram.Wait(stop, TRunningProgram::TTime::max(), [this](TStream stream, QByteArrayView bytes) {
       FReceived[int(stream)].append(bytes.data(), bytes.size());
     });
-    if (result == Stopped) throw EScriptInterrupted();
+    // A call that the stop has ended may have been all that the script still waited for.
+    if (stop.stop_requested()) throw EScriptInterrupted();
     for (const TStream stream : {TStream::Output, TStream::Error, TStream::Messages})
       TakeLines(stream, result == Ended);
   } while (result != Ended);
