@@ -18,6 +18,7 @@ class TKQIfThenAction : public TDecision<TKQAction> {
 
   TKQActionType GetActionType() const override { return TKQActionType::atIfThenAction; }
   QString GetFormattedDescription() const override;
+  void Loaded() override;
 
   // The terms: a left and a right value and the operator between them. What a term lacks is empty, or "=".
   int GetTermCount() const;
