@@ -105,6 +105,7 @@ class TMethodInfo {
   const QString& GetName() const { return FName; }
   const QString& GetScriptName() const { return FScriptName; }
   std::span<const TParameterInfo> GetParameters() const { return FParameters; }
+  int GetOptionalCount() const { return FOptional; }  // so many of the last parameters may be left out
 
   // Raises when an argument is missing, is too much or does not convert.
   TVariant Call(TObject& object, std::span<TVariant> arguments) const;
