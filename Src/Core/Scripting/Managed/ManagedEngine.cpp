@@ -15,41 +15,38 @@ namespace {
 
 const QString Result = u"Result"_s;
 
-// The variables as these scripts see them.
-class TKQVariablesPSDispatch : public TObject {
- public:
-  explicit TKQVariablesPSDispatch(TKQAction& action)
-      : FAction(action), FVariables(action.GetVariableNameSpace()) {}
-  static void Describe(TClass<TKQVariablesPSDispatch, TObject>& c) {
-    c.Method("GetVariable", &TKQVariablesPSDispatch::GetVariable);
-    c.Method("SetVariable", &TKQVariablesPSDispatch::SetVariable);
-    c.Method("GetVariableList", &TKQVariablesPSDispatch::GetVariableList);
-  }
-
-  TVariant GetVariable(const QString& name) const { return FVariables->GetVariableValue(name); }
-  void SetVariable(const QString& name, const TVariant& value) {
-    if (!FVariables->ResolveVariable(name))
-      FAction.LogWarning(Format(u"Variable %s is not defined or in scope.", name));
-    FVariables->SetVariableValue(name, value);
-  }
-  QString GetVariableList() const {
-    TStringList names;
-    for (const auto& variable : FVariables->AllVariables())
-      if (std::ranges::find(names, variable->GetName()) == names.end()) names.push_back(variable->GetName());
-    return names.Join(u"\r\n");
-  }
-
- private:
-  TKQAction& FAction;
-  const std::shared_ptr<TVariableNamespace> FVariables;
-};
-
 // Whatever is not empty and no Boolean counts as true.
 bool IsTrue(const TVariant& value) {
   return value.GetKind() == TVariant::TKind::Boolean ? value.ToBoolean() : !value.IsEmptyOrNull();
 }
 
 }  // namespace
+
+void TKQVariablesPSDispatch::Describe(TClass<TKQVariablesPSDispatch, TObject>& c) {
+  c.Method("GetVariable", &TKQVariablesPSDispatch::GetVariable).Parameters({"name"});
+  c.Method("SetVariable", &TKQVariablesPSDispatch::SetVariable).Parameters({"name", "value"});
+  c.Method("GetVariableList", &TKQVariablesPSDispatch::GetVariableList);
+}
+
+TKQVariablesPSDispatch::TKQVariablesPSDispatch(TKQAction& action)
+    : FAction(action), FVariables(action.GetVariableNameSpace()) {}
+
+TVariant TKQVariablesPSDispatch::GetVariable(const QString& name) const {
+  return FVariables->GetVariableValue(name);
+}
+
+void TKQVariablesPSDispatch::SetVariable(const QString& name, const TVariant& value) {
+  if (!FVariables->ResolveVariable(name))
+    FAction.LogWarning(Format(u"Variable %s is not defined or in scope.", name));
+  FVariables->SetVariableValue(name, value);
+}
+
+QString TKQVariablesPSDispatch::GetVariableList() const {
+  TStringList names;
+  for (const auto& variable : FVariables->AllVariables())
+    if (std::ranges::find(names, variable->GetName()) == names.end()) names.push_back(variable->GetName());
+  return names.Join(u"\r\n");
+}
 
 std::shared_ptr<IKQActionScriptEngine> TManagedScriptLanguage::Create(TKQAction* action,
                                                                       std::stop_token stop) const {
