@@ -1,0 +1,294 @@
+// The page of the reference that says what scripts can call, and the test of its example.
+#include <algorithm>
+#include <map>
+
+#include <QTemporaryDir>
+
+#include "Actions/Base.h"
+#include "Actions/StatusMessage.h"
+#include "ProjectObjects/FileSets/FileSet.h"
+#include "ProjectObjects/PropertySets/PropertySet.h"
+#include "ProjectObjects/StringsObject.h"
+#include "ProjectObjects/TriggerFiles.h"
+#include "Reference/Pages.h"
+#include "RunActions.h"
+#include "Scripting/Automation/FileItems.h"
+#include "Scripting/Automation/Objects.h"
+#include "Scripting/Automation/RegExp.h"
+#include "Scripting/Automation/Shell.h"
+#include "Scripting/Functions.h"
+#include "Scripting/Managed/ManagedEngine.h"
+#include "Scripting/Service.h"
+#include "Support.h"
+#include "Utils/Objects/ClassInfo.h"
+#include "Utils/Objects/Strings.h"
+#include "Utils/ReplaceFile.h"
+#include "Variables/ScriptObject.h"
+
+namespace Tarvo {
+namespace {
+
+const QString Example =
+    uR"(project
+begin
+  variables
+  begin
+    variable
+    begin
+      name = VERSION
+      variabletype = btString
+    end
+  end
+  target
+  begin
+    name = Default
+    rootaction
+    begin
+      action.group
+      begin
+        action.script
+        begin
+          name = BeforeAction
+          script >
+          beginscript
+            var files = new ActiveXObject("Scripting.FileSystemObject");
+            var stream = files.OpenTextFile(PROJECTDIR + "/version.txt", ForReading);
+            VERSION = stream.ReadLine();
+            stream.Close();
+            Action.LogWarning("JavaScript has read " + VERSION);
+          endscript
+        end
+        action.script
+        begin
+          name = AfterAction
+          scriptlanguage = VBScript
+          script >
+          beginscript
+            Set files = CreateObject("Scripting.FileSystemObject")
+            Set stream = files.OpenTextFile(PROJECTDIR & "/version.txt", ForReading)
+            VERSION = stream.ReadLine
+            stream.Close
+            Action.LogWarning "VBScript has read " & VERSION
+          endscript
+        end
+      end
+    end
+  end
+end
+)"_s;
+
+const QString Introduction =
+    uR"(# Scripts
+
+A script is an [action.script](Actions.md#actionscript) within an action, named after one of its
+[events](Actions.md). One that belongs to no other action stands in an `action.group`; comments run none. Each of these
+two reads a file, sets a variable and logs a warning:
+
+```
+%s```
+
+- A script named `Condition` is an expression: its action runs only if that is true. In JavaScript and VBScript, it
+  knows the action only as `WScript`.
+- An error that a script does not handle fails its action. In JavaScript and VBScript, its message counts the header of
+  the script: the first line is line 2.
+- Relative paths begin where the host was started, not in the folder of the project.
+- In the texts of actions, write `%%!NAME%%` for what a script has read: with `%%NAME%%`, a percent sign in it would begin
+  a reference.
+- Below, a parameter in `[ ]` may be left out.
+
+## Languages
+
+JavaScript is ECMAScript 2022 without modules, and with `ActiveXObject`, `Enumerator` and `VBArray`.
+
+- `"use strict"` is ignored.
+- What waits for a promise runs before the script ends. A failure that nothing handles fails the script.
+- `toLocaleDateString()` is no part of a file name: it gives slashes, as in `1/31/2026`. There, take
+  `KQFormatDateTime("yyyy-mm-dd", new Date())`.
+- `Intl.DateTimeFormat` needs a `timeZone`, such as `{timeZone: "Asia/Tokyo"}`. Without one it may take another zone
+  than the engine and `Date` do, as in a container.
+
+VBScript has the functions and constants of its version 5.8.
+
+Python and PowerShell use the modules of their language. Of this page, they have `Action`, the parameters of the event,
+the constants, `KQTriggerFiles`, and an `ORVariables` of their own.
+)"_s;
+
+QString GetSignature(const TMethodInfo& method) {
+  QStringList names;
+  const qsizetype required = std::ssize(method.GetParameters()) - method.GetOptionalCount();
+  for (const TParameterInfo& parameter : method.GetParameters()) {
+    EXPECT_FALSE(parameter.Name.isEmpty())
+        << method.GetName().toStdString() << " does not name its Parameters";
+    names.push_back(names.size() < required ? parameter.Name : u'[' + parameter.Name + u']');
+  }
+  return method.GetScriptName() + u'(' + names.join(u", "_s) + u')';
+}
+
+QString ListMethods(const TClassInfo& type) {
+  QString text;
+  for (const TMethodInfo* const method : type.GetMethods())
+    if (method->GetScriptName() != EnumerationMember) text += Format(u"- %s\n", Code(GetSignature(*method)));
+  return text;
+}
+
+QString ListProperties(const TClassInfo& type, bool areReadOnly) {
+  QStringList names;
+  for (const TPropertyInfo* const property : type.GetSortedProperties())
+    if (!property->GetScriptName().isEmpty() && property->IsReadOnly() == areReadOnly)
+      names.push_back(Code(property->GetScriptName()));
+  if (names.empty()) return {};
+  return Format(areReadOnly ? u"- To read: %s\n" : u"- To read and set: %s\n", names.join(u", "_s));
+}
+
+QString ListMembers(const TClassInfo& type) {
+  QString text = ListProperties(type, true) + ListProperties(type, false) + ListMethods(type);
+  if (type.FindScriptMember(EnumerationMember)) text += u"- `For Each` and `Enumerator` go through it.\n"_s;
+  return text;
+}
+
+const TClassInfo& GetClass(const std::shared_ptr<IDispatch>& object) {
+  return dynamic_cast<const TObject&>(*object).GetClass();
+}
+
+QString Section(QStringView heading, QStringView explanation, const QString& members = {}) {
+  return Format(u"\n%s\n\n%s\n", heading, explanation) + (members.isEmpty() ? members : u'\n' + members);
+}
+
+// For an object with members that no table has, so that its explanation has to name them.
+QString NamingAll(const IDispatch& object, const QString& section) {
+  for (const QString& name : object.GetMemberNames())
+    EXPECT_TRUE(section.contains(u'`' + name + u'(') || section.contains(Code(name)))
+        << "The page on scripts does not name " << name.toStdString();
+  return section;
+}
+
+QString DescribeVariables() {
+  return NamingAll(
+      TKQVariablesScriptObject(),
+      Section(
+          u"## Variables",
+          u"A script reads and sets a variable by its name, such as `VERSION`, or as `ORVariables.VERSION`, "
+          u"which also reaches one that is called like a constant. The project has to define it. "
+          u"`ORVariables` also has `GetVariable(name)`, `GetCount()` and `GetVariableByIndex(index)`, which "
+          u"gives a name. Its other names are `ORVars`, `KQVariables` and `KQVars`.\n\n"
+          u"In Python and PowerShell, variables are reached only by these methods of `ORVariables`:",
+          ListMembers(ClassOf<TKQVariablesPSDispatch>())));
+}
+
+QString DescribeFunctions() {
+  QString functions = ListMethods(ClassOf<TGlobalScriptFunctionsWrapper>());
+  for (const auto& wrapper : ScriptNames().GetNames()->GlobalWrappers)
+    functions += ListMethods(GetClass(wrapper));
+  return Section(
+             u"## Global functions",
+             u"`FileToStringsObject` gives [the lines of a file](#lines-of-a-file). `CreateFileReader` "
+             u"gives a "
+             u"[text stream](#text-stream) that begins with `Open(fileName)`. "
+             u"`SaveProject` and the clipboard need a host that offers them, which `RunProject` does not.",
+             functions) +
+         u"\nOnly in VBScript:\n\n"_s + ListMethods(ClassOf<TVBScriptFunctions>());
+}
+
+QString DescribeGlobalObjects() {
+  const auto names = ScriptNames().GetNames();
+  QString text = u"\n## Global objects\n"_s;
+  for (const auto& [name, object] : std::map(names->GlobalObjects.begin(), names->GlobalObjects.end()))
+    text += Format(u"\n### %s\n\n", name) + ListMembers(GetClass(object));
+  return text +
+         Section(u"### KQTriggerFiles", u"The changed files because of which a server has started the run.",
+                 ListMembers(ClassOf<TKQTriggerFiles>())) +
+         Section(u"### File set", u"Each that the run has defined, by its name.",
+                 ListMembers(ClassOf<TKQFileSetObject>())) +
+         Section(u"### Property set",
+                 u"Each that the run has defined, by its name. Its properties are members, too.",
+                 ListMembers(ClassOf<TKQPropertySetObject>()));
+}
+
+// One line for all that begin with the same small letters.
+QString DescribeConstants() {
+  std::map<QString, QStringList> families;
+  for (const auto& [name, value] : ScriptNames().GetNames()->Constants) {
+    const auto prefixEnd = std::ranges::find_if_not(name, [](QChar c) { return c.isLower(); });
+    families[name.left(prefixEnd - name.begin())].push_back(Code(name));
+  }
+  QString lines;
+  for (auto& [prefix, names] : families) {
+    names.sort();
+    lines += Format(u"- %s\n", names.join(u", "_s));
+  }
+  return Section(u"## Constants", u"They are also the members of `ORConstants`.", lines);
+}
+
+QString DescribeCreatedObjects() {
+  const auto context = std::make_shared<TScriptContext>(QString());
+  QString text =
+      Section(u"## CreateObject",
+              u"`CreateObject(name)` in VBScript and `new ActiveXObject(name)` in JavaScript make these.");
+  for (const QString& name :
+       {u"Scripting.FileSystemObject"_s, u"Scripting.Dictionary"_s, u"VBScript.RegExp"_s, u"WScript.Shell"_s})
+    text += Format(u"\n### %s\n\n", name) + ListMembers(GetClass(CreateAutomationObject(name, context)));
+  return text;
+}
+
+QString DescribeResults() {
+  const TClassInfo& match = GetClass(New<TRegExp>()->Execute(u"any"_s)->GetItem(0).ToObject());
+  const struct {
+    QStringView Heading, Explanation;
+    const TClassInfo& Type;
+  } results[] = {
+      {u"### Text stream",
+       u"Of `OpenTextFile`, `CreateTextFile` and `OpenAsTextStream`. Their mode is `ForReading`, "
+       u"`ForWriting` or "
+       u"`ForAppending`; the format `TristateTrue` writes UTF-16.",
+       ClassOf<TTextStream>()},
+      {u"### File", u"Of `GetFile`.", ClassOf<TFileItem>()},
+      {u"### Folder", u"Of `GetFolder`, `CreateFolder`, `GetSpecialFolder` and `ParentFolder`.",
+       ClassOf<TFolderItem>()},
+      {u"### Entries of a folder", u"Of `Files` and `SubFolders`.", ClassOf<TFolderEntries>()},
+      {u"### Drive", u"Of `GetDrive` and `Drive`: a mounted file system.", ClassOf<TDriveItem>()},
+      {u"### Collection", u"Of `Drives`, `Execute` and `SubMatches`. It counts from 0.",
+       ClassOf<TItemList>()},
+      {u"### Match", u"In the collection of `Execute`.", match},
+      {u"### Program",
+       u"Of `Exec`. `Status` is 0 while it runs; it reads and writes [text streams](#text-stream).",
+       ClassOf<TShellProgram>()},
+      {u"### Environment", u"Of `Environment`: what the programs get that the script starts.",
+       ClassOf<TShellEnvironment>()},
+      {u"### Lines of a file", u"Of `FileToStringsObject`. It counts from 0.", ClassOf<TStringsObject>()},
+      {u"### StatusMessage", u"Of the event `OnStatusMessage`.", ClassOf<TActionStatusMessageScriptImpl>()},
+  };
+  QString text = u"\n## What they hand out\n"_s;
+  for (const auto& [heading, explanation, type] : results)
+    text += Section(heading, explanation, ListMembers(type));
+  return text +
+         NamingAll(
+             *New<TStrings_Wrapper>(),
+             Section(u"### List of texts",
+                     u"Of `TStringList.Create()`, and of properties that have lines. Its items are "
+                     u"`Strings(index)`, from 0. Those of the form NAME=value also have `Values(name)`, "
+                     u"`Names(index)` and `ValueFromIndex(index)`.",
+                     ListMembers(ClassOf<TStrings_Wrapper>())));
+}
+
+TEST(Reference, HasAnExampleOfScriptsThatRuns) {
+  const QTemporaryDir folder;
+  ReplaceFile(folder.filePath(u"version.txt"_s), "1.10\n");
+  const QString project = QString(Example).replace(u"PROJECTDIR"_s, u"FOLDER"_s);
+  EXPECT_THAT(RunProject({{.Name = u"FOLDER"_s, .DefaultValue = folder.path()}}, project),
+              testing::IsSupersetOf({u"  Warning: JavaScript has read 1.10"_s,
+                                     u"  Warning: VBScript has read 1.10"_s, u"The run has succeeded."_s}));
+}
+
+}  // namespace
+
+QString DescribeScripts() {
+  return Format(Introduction, Example) + DescribeVariables() +
+         Section(u"## Action",
+                 u"The action whose script runs, also called `WScript`. Beside these, it has the properties "
+                 u"of its type.",
+                 ListMembers(ClassOf<TKQAction>())) +
+         DescribeFunctions() + DescribeGlobalObjects() + DescribeConstants() + DescribeCreatedObjects() +
+         DescribeResults();
+}
+
+}  // namespace Tarvo
