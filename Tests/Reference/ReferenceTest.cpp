@@ -270,10 +270,18 @@ QString ListFunctions(TDescriptorType type) {
   return names.join(u", "_s);
 }
 
+// The comments of some speak of another system.
+QString Explain(const IVariable& variable) {
+  const QString name = variable.GetName(), comment = variable.GetComment();
+  if (name != u"SYSDIR" && name != u"DOSCMD" && !name.startsWith(u"PROGRAMFILES")) return comment;
+  const QString value = variable.GetAsVariant().ToText();
+  return Format(u"%s. Here it is %s", comment, value.isEmpty() ? u"empty"_s : Code(value));
+}
+
 QString DescribeValues() {
   QString variables;
   for (const auto& variable : GlobalVariableNamespaces().GetSystemVariableNamespace()->Variables())
-    variables += Row({Code(variable->GetName()), Cell(variable->GetComment())});
+    variables += Row({Code(variable->GetName()), Cell(Explain(*variable))});
   return u"# Values in texts\n\n`%NAME%` is the value of a variable of the project. Where that has none of "
          u"the name, it is one of these, or one of the environment, such as `%HOME%`.\n\n"
          u"| | |\n|---|---|\n"_s +

@@ -46,7 +46,10 @@ void TKQIfThenAction::Describe(TClass<TKQIfThenAction, TKQAction>& c) {
   c.Property("RHSValues", &TKQIfThenAction::GetRHSValues);
   c.Property("Operator", &TKQIfThenAction::GetIfOperator, &TKQIfThenAction::SetIfOperator)
       .NotStored()
-      .Help("How the two values are compared");
+      .Help(
+          "How the two values are compared. From coEqual to coGreaterThanOrEqual, what looks like numbers is "
+          "compared as numbers, also in btString variables: 1.10 equals 1.1. In texts, the case of the "
+          "letters A to Z does not count, but for coIsSubstring and coNotSubstring");
   c.Property("Value1", &TKQIfThenAction::GetValue1, &TKQIfThenAction::SetValue1)
       .NotStored()
       .Help("The value on the left");

@@ -7,7 +7,8 @@ namespace Tarvo {
 
 void TKQFileSetPattern::Describe(TClass<TKQFileSetPattern, TSerializableObject>& c) {
   c.StoredAs("fileset.pattern").Help("A pattern of names.");
-  c.Property("Item", &TKQFileSetPattern::FItem).Help("A name with wildcards, such as *.txt");
+  c.Property("Item", &TKQFileSetPattern::FItem)
+      .Help("A name with wildcards, in any letter case: *.log also takes A.LOG");
   c.Property("Comment", &TKQFileSetPattern::FComment);
   c.Property("Recurse", &TKQFileSetPattern::FRecurse).Help("Look in subfolders, too");
   c.Property("DirectoriesOnly", &TKQFileSetPattern::GetDirectoriesOnly,
