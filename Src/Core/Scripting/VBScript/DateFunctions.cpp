@@ -133,7 +133,8 @@ TValue DateAdd(TFrame&, TValues arguments) {
   const TInterval interval = IntervalOf(arguments[0]);
   const TValue value = arguments[2].ToPlain();
   if (value.IsNull()) return value;
-  const qint64 count = qint64(std::trunc(arguments[1].ToDouble()));
+  constexpr double tooMany = 1e12;  // also of seconds; much more could not be multiplied
+  const qint64 count = qint64(std::clamp(arguments[1].ToDouble(), -tooMany, tooMany));
   const TMoment moment = MomentOf(value);
   const auto plusMonths = [&](qint64 months) {
     constexpr qint64 most = 12 * 10000;
@@ -142,7 +143,7 @@ TValue DateAdd(TFrame&, TValues arguments) {
   };
   const auto plusSeconds = [&](qint64 seconds) {
     constexpr qint64 most = qint64(SecondsPerDay) * 366 * 10000;
-    if (std::abs(count) > most || std::abs(seconds) > most) throw EScriptError(InvalidCall);
+    if (std::abs(seconds) > most) throw EScriptError(InvalidCall);
     const QDateTime result = QDateTime(moment.Date, moment.Time, Qt::UTC).addSecs(seconds);
     return DateOf(TMoment(result.date(), result.time()));
   };
