@@ -85,6 +85,188 @@ TEST(VBScript, Calculates) {
         << expression.toStdString();
 }
 
+// The values are those that the language's documentation gives, or follow from its rules.
+TEST(VBScript, HasFunctions) {
+  const struct {
+    QString Calls, Results, WrongCall;
+    int Error = 0;
+  } cases[] = {
+      // Texts.
+      {uR"(Len("VBSCRIPT"), Len(12.5), Len(Null))"_s, u"8|4|Null"_s, u"Len(Array())"_s, 13},
+      {uR"(Left("VBSCript", 3), Left("ab", 5), Left(Null, 1))"_s, u"VBS|ab|Null"_s, uR"(Left("a", -1))"_s, 5},
+      {uR"(Right("Hello World", 5), Right("ab", 5), Right("ab", 0))"_s, u"World|ab|"_s,
+       uR"(Right("a", -1))"_s, 5},
+      {uR"(Mid("VBScript is fun!", 3, 6), Mid("abc", 2), Mid("abc", 4))"_s, u"Script|bc|"_s,
+       uR"(Mid("a", 0))"_s, 5},
+      {uR"(LTrim(" a "), RTrim(" a "), Trim("  a b  "), Trim(vbTab), Trim(Null))"_s, u"a | a|a b|\t|Null"_s,
+       u"Trim(Array())"_s, 13},
+      {uR"(LCase("VBScript Ä"), UCase("Hello ä"), UCase(Null))"_s, u"vbscript ä|HELLO Ä|Null"_s,
+       u"LCase(Array())"_s, 13},
+      {u"Space(2), Space(0)"_s, u"  |"_s, u"Space(-1)"_s, 5},
+      {uR"(String(5, "*"), String(2, 42), String(3, "ABC"), String(1, 256 + 65))"_s, u"*****|**|AAA|A"_s,
+       uR"(String(-1, "a"))"_s, 5},
+      {uR"(StrReverse("VBScript"))"_s, u"tpircSBV"_s, u"StrReverse(Null)"_s, 94},
+      {uR"(InStr("XXpXXpXXP", "p"), InStr(4, "XXpXXpXXP", "P", 1), InStr(1, "XXpXXpXXP", "P", 0))"_s,
+       u"3|6|9"_s, uR"(InStr(0, "a", "a"))"_s, 5},
+      {uR"(InStr("a", "W"), InStr("", ""), InStr(2, "abc", ""), InStr("a", Null))"_s, u"0|0|2|Null"_s,
+       uR"(InStr(Null, "a", "a"))"_s, 94},
+      {uR"(InStrRev("XXpXXpXXPXXP", "P", 10), InStrRev("aPbp", "P", -1, 1), InStrRev("abab", "ab"))"_s,
+       u"9|4|3"_s, uR"(InStrRev("a", "a", 0))"_s, 5},
+      {uR"(InStrRev("XXpXXpXXP", "P", 8), InStrRev("a", "a", 2), InStrRev("abc", "", 2))"_s, u"0|0|2"_s,
+       uR"(InStrRev("a", "a", Null))"_s, 94},
+      {uR"(StrComp("ABCD", "abcd", 1), StrComp("ABCD", "abcd"), StrComp("c", "a"), StrComp("a", Null))"_s,
+       u"0|-1|1|Null"_s, uR"(StrComp("a", "b", -5))"_s, 5},
+      {uR"(Replace("XXpXXPXXp", "p", "Y"), Replace("XXpXXPXXp", "p", "Y", 3, -1, 1))"_s,
+       u"XXYXXPXXY|YXXYXXY"_s, uR"(Replace(Null, "a", "b"))"_s, 94},
+      {uR"(Replace("aaa", "a", "", 1, 2), Replace("a", "", "b"), Replace("a", "a", "b", 2))"_s, u"a|a|"_s,
+       uR"(Replace("a", "a", "b", 0))"_s, 5},
+      {uR"(Split("VBScriptXisXfun!", "x", -1, 1), Split("a b c", , 2), Split("a b", ""), Split(""))"_s,
+       u"[VBScript,is,fun!]|[a,b c]|[a b]|[]"_s, u"Split(Null)"_s, 94},
+      {uR"(Join(Array("Mr.", "John", 3)), Join(Array(1, 2), ""))"_s, u"Mr. John 3|12"_s, uR"(Join("a"))"_s,
+       13},
+      {uR"(Filter(Array("Sunday", "Monday"), "Mon"), Filter(Array("a", "B"), "b", False, 1))"_s,
+       u"[Monday]|[a]"_s, uR"(Filter("a", "a"))"_s, 13},
+      {uR"(Asc("A"), Asc("apple"), AscW("€"), AscB("A"))"_s, u"65|97|8364|65"_s, uR"(Asc(""))"_s, 5},
+      {u"Chr(65), Chr(37), ChrW(8364), AscB(ChrB(200))"_s, u"A|%|€|200"_s, u"Chr(-70000)"_s, 5},
+      {uR"(LenB("ab"), LeftB("abc", 4), RightB("abc", 2), MidB("abc", 3, 2), InStrB("abc", "b"))"_s,
+       u"4|ab|c|b|3"_s, uR"(MidB("a", 0))"_s, 5},
+      {uR"(Escape("a b+ä€"), Unescape("a%20b+%E4%u20AC%"))"_s, u"a%20b+%E4%u20AC|a b+ä€%"_s,
+       u"Escape(Array())"_s, 13},
+
+      // Numbers. A half is rounded to the even one, except for people to read.
+      {u"Abs(-50.3), Abs(50), Abs(Empty), Abs(Null)"_s, u"50.3|50|0|Null"_s, uR"(Abs("a"))"_s, 13},
+      {u"Sgn(12), Sgn(-2.4), Sgn(0)"_s, u"1|-1|0"_s, uR"(Sgn("a"))"_s, 13},
+      {u"Int(99.8), Int(-99.2), Int(CCur(-1.5)), Int(Null)"_s, u"99|-100|-2|Null"_s, uR"(Int("a"))"_s, 13},
+      {u"Fix(99.8), Fix(-99.8), Fix(7)"_s, u"99|-99|7"_s, uR"(Fix("a"))"_s, 13},
+      {u"Round(3.14159, 2), Round(2.5), Round(3.5), Round(-1.6), Round(7, 1)"_s, u"3.14|2|4|-2|7"_s,
+       u"Round(1.5, -1)"_s, 5},
+      {u"Sqr(4), Sqr(0), Sqr(2)"_s, u"2|0|1.4142135623731"_s, u"Sqr(-4)"_s, 5},
+      {u"Exp(0), Exp(1)"_s, u"1|2.71828182845905"_s, u"Exp(710)"_s, 6},
+      {u"Log(1), Log(10)"_s, u"0|2.30258509299405"_s, u"Log(0)"_s, 5},
+      {u"4 * Atn(1), Round(Sin(1), 4), Round(Cos(1), 4), Round(Tan(1), 4)"_s,
+       u"3.14159265358979|0.8415|0.5403|1.5574"_s, uR"(Sin("a"))"_s, 13},
+      {u"Hex(459), Hex(10.6), Hex(-1), Hex(CLng(-1)), Hex(Empty), Hex(Null)"_s,
+       u"1CB|B|FFFF|FFFFFFFF|0|Null"_s, u"Hex(1E10)"_s, 6},
+      {u"Oct(8), Oct(459)"_s, u"10|713"_s, uR"(Oct("a"))"_s, 13},
+      {u"RGB(1, 2, 3), RGB(0, 300, 0) = vbGreen"_s, u"197121|True"_s, u"RGB(-1, 0, 0)"_s, 5},
+      {u"Rnd < 1, Rnd = Rnd, Rnd = Rnd(0), Rnd(-1) = Rnd(-1), Rnd(-1) = Rnd(-2)"_s,
+       u"True|False|True|True|False"_s, uR"(Rnd("a"))"_s, 13},
+      {u"FormatNumber(1234567.891), FormatNumber(2.5, 0), FormatNumber(-1234, 1, , , False)"_s,
+       u"1,234,567.89|3|-1234.0"_s, uR"(FormatNumber("a"))"_s, 13},
+      {u"FormatNumber(0.5, 3, False), FormatNumber(-5, -1, vbUseDefault, True)"_s, u".500|(5.00)"_s,
+       uR"(FormatNumber(1, "a"))"_s, 13},
+      {u"FormatPercent(2 / 32), FormatPercent(0.5, 0), FormatCurrency(1000)"_s, u"6.25%|50%|$1,000.00"_s,
+       uR"(FormatCurrency("a"))"_s, 13},
+
+      // Conversions and kinds of values.
+      {uR"(CBool(5), CBool(0), CBool("false"), CBool("1"))"_s, u"True|False|False|True"_s, uR"(CBool("a"))"_s,
+       13},
+      {uR"(CByte(125.5678), CByte("255"))"_s, u"126|255"_s, u"CByte(256)"_s, 6},
+      {uR"(CInt(2345.5678), CInt(0.5), CInt(1.5), CInt(True), CInt("&H10"))"_s, u"2346|0|2|-1|16"_s,
+       u"CInt(32767.5)"_s, 6},
+      {uR"(CLng(25427.45), CLng(25427.55), CLng(" -1,000 "))"_s, u"25427|25428|-1000"_s,
+       u"CLng(2147483648)"_s, 6},
+      {u"CCur(543.214588 * 2)"_s, u"1086.4292"_s, u"CCur(1E15)"_s, 6},
+      {u"CSng(75.3421115), CSng(75.3421555)"_s, u"75.34211|75.34216"_s, u"CSng(1E39)"_s, 6},
+      {uR"(CDbl("1.5E3"), CDbl(Empty), CDbl(#1900-01-01 06:00#))"_s, u"1500|0|2.25"_s, uR"(CDbl(""))"_s, 13},
+      {u"CStr(437.324), CStr(True), CStr(Empty), CStr(#1962-10-19#)"_s, u"437.324|True||10/19/1962"_s,
+       u"CStr(Null)"_s, 94},
+      {uR"(IsNumeric(53), IsNumeric("459.95"), IsNumeric("45 Help"), IsNumeric(#1:00#))"_s,
+       u"True|True|False|False"_s, u"IsNumeric()"_s, 450},
+      {uR"(IsDate("October 19, 1962"), IsDate(#10/19/62#), IsDate("Hello"), IsDate("2/30/2024"))"_s,
+       u"True|True|False|False"_s},
+      {uR"(IsEmpty(Empty), IsEmpty(Null), IsNull(Null), IsNull(""))"_s, u"True|False|True|False"_s},
+      {uR"(IsArray(Array()), IsArray("a"), IsObject(New RegExp), IsObject(1))"_s, u"True|False|True|False"_s},
+      {u"VarType(Empty), VarType(Null), VarType(300), VarType(CLng(1)), VarType(CSng(1)), VarType(0.5)"_s,
+       u"0|1|2|3|4|5"_s},
+      {uR"(VarType(CCur(1)), VarType(#10/19/62#), VarType(""), VarType(Nothing), VarType(True))"_s,
+       u"6|7|8|9|11"_s},
+      {u"VarType(CByte(1)), VarType(Array()), TypeName(Array()), TypeName(Nothing)"_s,
+       u"17|8204|Variant()|Nothing"_s},
+      {u"LBound(Array(10, 20))"_s, u"0"_s, u"LBound(1)"_s, 13},
+      {u"UBound(Array(10, 20, 30), 1)"_s, u"2"_s, u"UBound(Array(1), 2)"_s, 9},
+
+      // Dates. The day 0 is 1899-12-30.
+      {uR"(CDate("October 19, 1962"), CDate("19-Oct-62 16:35"), CDate("1962 Oct 19"), CDate("Oct 1962"))"_s,
+       u"10/19/1962|10/19/1962 4:35:00 PM|10/19/1962|10/1/1962"_s, uR"(CDate("Friday, October 19, 1962"))"_s,
+       13},
+      {uR"(CDate("4:35:47 PM"), CDate("12 AM"), CDate(2.5), CDate(-1.25))"_s,
+       u"4:35:47 PM|12:00:00 AM|1/1/1900 12:00:00 PM|12/29/1899 6:00:00 AM"_s, uR"(CDate("24:60"))"_s, 13},
+      {uR"(DateValue("12/30/91"), DateValue("Dec 30, 1991 8:00"), DateValue("30/12/1991"))"_s,
+       u"12/30/1991|12/30/1991|12/30/1991"_s, uR"(DateValue("12/30/1991 25:00"))"_s, 13},
+      {uR"(DateValue("3/2024"), Day("3/5"), Day("March 5"))"_s, u"3/1/2024|5|5"_s,
+       uR"(DateValue("Smarch 5, 2024"))"_s, 13},
+      {uR"(TimeValue("2:24PM"), TimeValue("10/19/62 14:24"))"_s, u"2:24:00 PM|2:24:00 PM"_s,
+       uR"(TimeValue("a"))"_s, 13},
+      {u"DateSerial(1970, 1, 1), DateSerial(1990 - 10, 8 - 2, 1 - 1), DateSerial(99, 14, 29)"_s,
+       u"1/1/1970|5/31/1980|2/29/2000"_s, u"DateSerial(2000, 1, 40000)"_s, 6},
+      {u"TimeSerial(12 - 6, -15, 0), TimeSerial(13, 75, 5)"_s, u"5:45:00 AM|2:15:05 PM"_s,
+       u"TimeSerial(0, 0, 40000)"_s, 6},
+      {u"Year(d), Month(d), Day(d), Year(Null)"_s, u"1962|10|19|Null"_s, uR"(Year("a"))"_s, 13},
+      {u"Hour(d), Minute(d), Second(d)"_s, u"16|35|47"_s, uR"(Hour("a"))"_s, 13},
+      {u"Weekday(d), Weekday(d, vbMonday), Weekday(d, vbSaturday), Weekday(Null)"_s, u"6|5|7|Null"_s,
+       u"Weekday(d, 8)"_s, 5},
+      {u"MonthName(10), MonthName(10, True)"_s, u"October|Oct"_s, u"MonthName(13)"_s, 5},
+      {u"WeekdayName(1), WeekdayName(6, True), WeekdayName(1, False, vbMonday)"_s, u"Sunday|Fri|Monday"_s,
+       u"WeekdayName(8)"_s, 5},
+      {uR"(DateAdd("m", 1, "31-Jan-95"), DateAdd("q", -1, #5/31/96#), DateAdd("yyyy", 1, #2/29/96#))"_s,
+       u"2/28/1995|2/29/1996|2/28/1997"_s, uR"(DateAdd("x", 1, d))"_s, 5},
+      {uR"(DateAdd("d", 1, #12/31/95#), DateAdd("w", 3, #1/5/96#), DateAdd("ww", -1, #1/5/96#))"_s,
+       u"1/1/1996|1/8/1996|12/29/1995"_s, uR"(DateAdd("yyyy", 1E30, d))"_s, 5},
+      {uR"(DateAdd("h", 8, d), DateAdd("n", -36, #1:00#), DateAdd("s", 2200000000, #1/1/1970#))"_s,
+       u"10/20/1962 12:35:47 AM|12:24:00 AM|9/18/2039 11:06:40 PM"_s, uR"(DateAdd("d", 1, "a"))"_s, 13},
+      {uR"(DateDiff("yyyy", d, #1/1/1963#), DateDiff("q", d, #9/30/1962#), DateDiff("m", d, #1/1/1963#))"_s,
+       u"1|-1|3"_s, uR"(DateDiff("x", d, d))"_s, 5},
+      {uR"(DateDiff("d", d, #10/21/1962#), DateDiff("w", d, #11/1/1962#), DateDiff("ww", d, #11/1/1962#))"_s,
+       u"2|1|2"_s, uR"(DateDiff("d", d, "a"))"_s, 13},
+      {uR"(DateDiff("ww", d, #10/21/1962#), DateDiff("ww", d, #10/21/1962#, vbMonday))"_s, u"1|0"_s,
+       uR"(DateDiff("ww", d, d, 8))"_s, 5},
+      {uR"(DateDiff("h", d, #10/20/1962#), DateDiff("n", d, #10/20/1962#), DateDiff("s", d, #10/20/1962#))"_s,
+       u"8|445|26653"_s},
+      {uR"(DatePart("yyyy", d), DatePart("q", d), DatePart("m", d), DatePart("y", d), DatePart("d", d))"_s,
+       u"1962|4|10|292|19"_s, uR"(DatePart("x", d))"_s, 5},
+      {uR"(DatePart("w", d), DatePart("ww", d), DatePart("h", d), DatePart("n", d), DatePart("s", d))"_s,
+       u"6|42|16|35|47"_s, uR"(DatePart("w", d, 8))"_s, 5},
+      {uR"(DatePart("ww", #1/3/2021#), DatePart("ww", #1/3/2021#, vbMonday, vbFirstFourDays))"_s, u"2|53"_s},
+      {uR"(DatePart("ww", #1/2/2020#, , vbFirstFourDays), DatePart("ww", #1/5/2020#, , vbFirstFullWeek))"_s,
+       u"1|1"_s},
+      {u"FormatDateTime(d), FormatDateTime(d, vbLongDate)"_s,
+       u"10/19/1962 4:35:47 PM|Friday, October 19, 1962"_s, u"FormatDateTime(d, 5)"_s, 5},
+      {u"FormatDateTime(d, vbShortDate), FormatDateTime(d, vbLongTime), FormatDateTime(d, vbShortTime)"_s,
+       u"10/19/1962|4:35:47 PM|16:35"_s, uR"(FormatDateTime("a"))"_s, 13},
+      {u"TypeName(Now), Abs(Now - Date) < 1, Hour(Date), Year(Time), Timer <= 86400"_s,
+       u"Date|True|0|1899|True"_s, u"Now(1)"_s, 450},
+
+      // The script itself. SetLocale answers the former locale.
+      {uR"(SetLocale("de"), GetLocale, 1.5, CDbl("1.234,5"), FormatNumber(1234.5), MonthName(3))"_s,
+       u"1033|1031|1,5|1234,5|1.234,50|März"_s},
+      {uR"(SetLocale(1031), CDate("5.3.2024 16:35"), CDate("5. März 2024"), #3/5/2024#)"_s,
+       u"1033|05.03.2024 16:35:00|05.03.2024|05.03.2024"_s},
+      {uR"(SetLocale("en-gb"), Month("5/3/2024"), CStr(d), SetLocale(0), CStr(d))"_s,
+       u"1033|3|19/10/1962 16:35:47|2057|1962-10-19 16:35:47"_s},
+      {u"ScriptEngine, ScriptEngineMajorVersion, ScriptEngineMinorVersion, ScriptEngineBuildVersion > 0"_s,
+       u"VBScript|5|8|True"_s, uR"(GetRef("None"))"_s, 5},
+  };
+  const QString begin =
+      uR"(
+    Function Show(values)
+      For i = 0 To UBound(values)
+        If IsArray(values(i)) Then values(i) = "[" & Join(values(i), ",") & "]"
+        If IsNull(values(i)) Then values(i) = "Null"
+      Next
+      Show = Join(values, "|")
+    End Function
+    SetLocale "en-us" : d = #1962-10-19 16:35:47# : On Error Resume Next
+  )"_s;
+  for (const auto& [calls, results, wrongCall, error] : cases) {
+    EXPECT_EQ(TTestScript().Run(begin + u"Print Show(Array("_s + calls + u"))"_s), results)
+        << calls.toStdString();
+    if (wrongCall.isEmpty()) continue;
+    EXPECT_EQ(TTestScript().Run(begin + u"x = "_s + wrongCall + u" : Print Err.Number"_s).toInt(), error)
+        << wrongCall.toStdString();
+  }
+}
+
 TEST(VBScript, ComparesTextsWithNumbersByWhatIsWrittenOut) {
   TTestScript test;
   EXPECT_EQ(test.Run(u"s = \"10\" : n = 10 : Const c = 9\n"
@@ -118,6 +300,14 @@ TEST(VBScript, RunsStatements) {
       {u"header = 1 : offset = 2 : Print \"a\"&header&offset&&HF & &O17"_s, u"a121515"_s},
       {u"[_a] = 1 : [End] = 2 : Print [_a] + [end]"_s, u"3"_s},
 
+      // A text grows where it stands, and no other with it.
+      {u"s = \"a\" : t = s : For i = 1 To 2 : s = S & i & Null & s : Next : s = s & Null : Print s, t"_s,
+       u"a1a2a1a a"_s},
+      {u"s = s & 1 : n = 1 : n = n & 2 : z = Null : z = z & Null : Print s, n + n, z"_s, u"1 1212 Null"_s},
+      {u"Sub Add(t, ByVal u) : t = t & 1 : u = u & 2 : End Sub\na = \"a\" : b = \"b\" : Add a, b : Print a, b"_s,
+       u"a1 b"_s},
+      {u"s = \"a\" : s = s & \"b\" = \"ab\" : Counter = Counter & 1 : Print s, Counter"_s, u"True 21"_s},
+
       // Arrays are values.
       {u"Dim a(2) : a(1) = 5 : b = a : b(1) = 6 : Print a(1), b(1), UBound(a)"_s, u"5 6 2"_s},
       {u"ReDim a(1, 2) : a(1, 2) = 7 : ReDim Preserve a(1, 4) : Print a(1, 2), UBound(a, 2)"_s, u"7 4"_s},
@@ -138,6 +328,8 @@ TEST(VBScript, RunsStatements) {
       {u"Sub S\ni1 = 5 : o1 = 6\nEnd Sub\no1 = 1 : S : Print i1 & o1"_s, u"6"_s},
       {u"Sub S\nPrint k : Const k = 3 : Dim o2 : o2 = 4\nEnd Sub\no2 = 1 : S : Print o2"_s, u"3 1"_s},
 
+      {u"Function R(n) : Rnd -1 : Randomize n : R = Rnd : End Function\nPrint R(1) = R(1), R(1) = R(2)"_s,
+       u"True False"_s},
       {u"Set f = GetRef(\"G\") : x = 1 : f x : Print x, f(5)\nFunction G(n) : n = n + 1 : G = n : End Function"_s,
        u"2 6"_s},
       {u"Execute \"e1 = 3 : Sub P1 : Print e1 : End Sub\" : P1 : Print Eval(\"e1 = 3\")"_s, u"3 True"_s},
@@ -250,8 +442,12 @@ TEST(VBScript, HandlesErrors) {
       {u"Err.Raise 1000, \"me\", \"mine\" : Print Err.Number & Err.Source & Err.Description : Err.Clear : "
        "Print Err.Number"_s,
        u"1000memine 0"_s},
+      {u"Err.Number = 7 : Err.Source = \"s\" : Err.Description = \"d\" : Print Err + 1, Err.Source, Err.Description"_s,
+       u"8 s d"_s},
       {u"Fail : Print Err.Number, Err.Source, Err.Description"_s, u"9999 EConvertError It has failed."_s},
       {u"x = CreateObject(\"Scripting.Dictionary\") : Print Err.Number"_s, u"9999"_s},  // has no plain value
+      {u"s = \"a\" : s = s & \"b\" & Array() : Print Err.Number, s"_s, u"13 a"_s},
+      {u"SetLocale 1031 : SetLocale \"no-such\" : Print Err.Number <> 0, GetLocale"_s, u"True 1031"_s},
       // The statement behind the one that has failed is next, also where that one begins a block.
       {u"If 1 / 0 Then\nPrint \"inside\"\nEnd If\nPrint 1"_s, u"inside 1"_s},
       {u"For i = 1 To 1 / 0\nPrint \"inside\"\nNext\nPrint Err.Number"_s, u"inside 92"_s},
@@ -291,6 +487,7 @@ TEST(VBScript, SaysWhereAScriptFails) {
       {u"x = Array(1)(1)"_s, u"9 Subscript out of range: '[number: 1]' (Test 1:1)"_s},
       {u"vbCr = 1"_s, u"501 Illegal assignment: 'vbCr' (Test 1:1)"_s},
       {u"Const c = 1 : c = 2"_s, u"501 Illegal assignment: 'c' (Test 1:15)"_s},
+      {u"Const c = \"a\" : c = c & 1"_s, u"501 Illegal assignment: 'c' (Test 1:17)"_s},
       {u"Set x = New TMissing"_s, u"506 Class not defined: 'TMissing' (Test 1:1)"_s},
       {u"Set x = CreateObject(\"No.Such\")"_s,
        u"429 ActiveX component can't create object: 'No.Such' (Test 1:1)"_s},
