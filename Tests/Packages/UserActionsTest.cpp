@@ -69,6 +69,20 @@ class UserActions : public testing::Test {
     return ActionText(u"action.my"_s + LowerAscii(type),
                       QStringList{u"actiontypeid = \"{TypeOf"_s + type + u"}\""_s} + properties, children);
   }
+  static std::shared_ptr<TKQAction> RootOf(TKQApplication& instance) {
+    return instance.GetProject()->GetRootProject()->GetActionLists().GetStartActionList()->GetRootAction();
+  }
+  // A new project with one action of each of these types.
+  static std::shared_ptr<TKQApplication> ProjectOf(const QStringList& types) {
+    const auto instance = NewApplicationInstance();
+    instance->NewProject();
+    for (const QString& type : types) {
+      const auto action = New<TKQBaseUserAction>();
+      action->SetActionTypeID(u"{TypeOf"_s + type + u'}');
+      action->SetParent(RootOf(*instance));
+    }
+    return instance;
+  }
   QString PathOf(const QString& name) const { return FFolder.filePath(name); }
 
  private:
@@ -226,15 +240,7 @@ TEST_F(UserActions, HaltForADebugger) {
   basic.ResetScripts();
   SetScript(basic, u"OnExecute", u"x = 2\nIf x = 2 Then Stop Else Stop\nOnExecute = True"_s);
   const auto run = [](bool debugs) {
-    const auto instance = NewApplicationInstance();
-    instance->NewProject();
-    const auto root =
-        instance->GetProject()->GetRootProject()->GetActionLists().GetStartActionList()->GetRootAction();
-    for (const QString& type : {u"{TypeOfJS}"_s, u"{TypeOfVB}"_s}) {
-      const auto action = New<TKQBaseUserAction>();
-      action->SetActionTypeID(type);
-      action->SetParent(root);
-    }
+    const auto instance = ProjectOf({u"JS"_s, u"VB"_s});
     TProjectRunner runner;
     runner.Init(std::make_shared<TStepper>());
     runner.SetProject(instance);
@@ -252,6 +258,44 @@ TEST_F(UserActions, HaltForADebugger) {
   run(true);
   EXPECT_EQ(debugger->Halts.size(), 2u);
   Platform::DisconnectDebugger();
+}
+
+TEST_F(UserActions, CanBeTerminatedInTheirScripts) {
+  const struct {
+    TKQUserActionBaseType Type;
+    QString Language, Script, Endless;
+  } cases[] = {{StandardAction, u"JavaScript"_s, u"OnExecute"_s, u"while (true) {}"_s},
+               {StandardAction, u"Python"_s, u"OnExecute"_s, u"while True: pass"_s},
+               {DecisionAction, u"VBScript"_s, u"OnExecute"_s, u"On Error Resume Next : Do : Loop"_s},
+               {IteratorAction, u"JavaScript"_s, u"OnInitialiseIterator"_s, u"Sleep(1000000000);"_s},
+               {ExecuteProgramAction, u"VBScript"_s, u"GetExecutablePath"_s, u"Do : Loop"_s}};
+  for (const auto& [type, language, script, endless] : cases) {
+    SCOPED_TRACE(endless.toStdString());
+    TKQUserActionPackageDef package(u"Test"_s);
+    TKQUserActionDef& action = Add(package, u"Endless"_s, type);
+    action.ScriptLanguage = language;
+    action.ResetScripts();
+    AddProperty(action, u"Variable"_s, ptString);
+    AddProperty(action, u"FailIfNoIterations"_s, ptBoolean);
+    const QString call = language == u"VBScript" ? u"Call "_s : QString();
+    SetScript(action, script, call + u"Context.SetVariable(\"V\", 1)\n"_s + endless);
+    Load(package);
+    const auto instance = ProjectOf({u"Endless"_s});
+    const auto variables = instance->GetProject()->GetVariables();
+    variables->AddVariable({.Name = u"V"_s});
+
+    TProjectRunner runner;
+    runner.Init(std::make_shared<TStepper>());
+    runner.SetProject(instance);
+    runner.Run();
+    while (runner.GetIsRunning() && variables->GetVariableValue(u"V"_s).ToText().isEmpty()) runner.Pump();
+    runner.TerminateAction();
+    TMainThread::WaitUntil([&] { return !runner.GetIsRunning(); });
+    EXPECT_FALSE(runner.GetRunResult());
+    EXPECT_TRUE(runner.GetResult()->Interrupted);
+    EXPECT_THAT(RootOf(*instance)->GetChildAction(0)->GetErrors().toStdString(),
+                testing::HasSubstr("Script execution interrupted."));
+  }
 }
 
 // Loops.
