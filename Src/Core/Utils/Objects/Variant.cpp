@@ -170,6 +170,18 @@ TVariant TVariant::AsData() const {
   return GetKind() == TKind::Text ? TMarkedText::Data(*FindText()) : *this;
 }
 
+bool TVariant::StandsForText() const {
+  const auto* special = std::get_if<std::shared_ptr<const TSpecialText>>(&FValue);
+  return special && (*special)->StandsForText;
+}
+
+TVariant TVariant::ForText() const {
+  TVariant value = *this;
+  if (auto* special = std::get_if<std::shared_ptr<const TSpecialText>>(&value.FValue))
+    *special = std::make_shared<const TSpecialText>(TSpecialText{(*special)->Kind, (*special)->Text, true});
+  return value;
+}
+
 const TVariantArray& TVariant::ToArray() const& {
   const auto* value = std::get_if<std::shared_ptr<const TVariantArray>>(&FValue);
   if (!value) FailConversion(TKind::Array);

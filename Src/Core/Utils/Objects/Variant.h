@@ -72,6 +72,8 @@ class TVariant {
   TMarkedText ToMarkedText() const;
   bool HasData() const;
   TVariant AsData() const;  // the same value; a text has come from outside of the project
+  bool StandsForText() const;
+  TVariant ForText() const;  // the same value; a Number is meant as its text, and outlasts a run as that
   const TVariantArray& ToArray() const&;
   TVariantArray ToArray() && { return static_cast<const TVariant&>(*this).ToArray(); }
   const std::shared_ptr<IDispatch>& ToObject() const;  // Empty and Null give none
@@ -86,6 +88,7 @@ class TVariant {
   struct TSpecialText {  // has data in it, or counts as a number
     TKind Kind;
     TMarkedText Text;
+    bool StandsForText = false;
   };
   // In the order of TKind; the last one is for texts, too.
   using TValue = std::variant<std::monostate, TNull, bool, qint32, qint64, double, TDateTime, QString,
