@@ -51,6 +51,39 @@ TEST_P(Runs, GiveTheirLog) {
   EXPECT_EQ(TStringList::FromText(output), TStringList::FromText(expected));
 }
 
+TEST(PersistentVariables, WithoutATypeAreTextsUnlessComputedOrUntouched) {
+  const auto variable = [](const QString& name, const QString& defaultValue) {
+    return ActionText(u"variable"_s,
+                      {u"name = "_s + name, u"defaultvalue = "_s + defaultValue, u"ispersistent = true"_s});
+  };
+  const auto set = [](const QString& name, const QString& value, const QString& modifier) {
+    return ActionText(u"action.variable.set"_s,
+                      {u"variablename = "_s + name, u"newvalue = "_s + value, u"modifier = "_s + modifier});
+  };
+  const QString variables = variable(u"N"_s, u"0"_s) + variable(u"BUILD"_s, u"0"_s) +
+                            variable(u"LAST"_s, u"1.10"_s) + variable(u"FIXED"_s, u"1.10"_s) +
+                            variable(u"STEP"_s, u"\"%ERRORCOUNT%5\""_s);
+  const QString script = ActionText(
+      u"action.script"_s,
+      {u"name = BeforeAction"_s,
+       u"script = \"N = N + 1; Action.LogInfo(JSON.stringify([N, BUILD, LAST, FIXED, STEP]));\""_s});
+  const QString actions =
+      ActionText(u"action.group"_s, {}, script) + set(u"BUILD"_s, u"\"%BUILD%\""_s, u"smIncrement"_s) +
+      set(u"LAST"_s, u"1.10"_s, u"smNone"_s) + set(u"FIXED"_s, u"1.10"_s, u"smIncrement"_s);
+  const QString list =
+      ActionText(u"target"_s, {u"name = Default"_s}, ActionText(u"rootaction"_s, {}, actions));
+  const QTemporaryDir folder;
+  const QString project = folder.filePath(u"P.orp5"_s);
+  ReplaceFile(project,
+              ActionText(u"project"_s, {}, ActionText(u"variables"_s, {}, variables) + list).toUtf8());
+  for (const char* values : {"[1,0,1.1,1.1,5]", R"([2,1,"1.10","1.10",5])", R"([3,2,"1.10","1.10",5])"}) {
+    THost host;
+    host.Run(project);
+    ASSERT_TRUE(host.waitForFinished(60000));
+    EXPECT_THAT(host.readAll().toStdString(), testing::HasSubstr(values));
+  }
+}
+
 // Where a host is started, anybody may have put a module of that name.
 TEST(PythonScripts, GetNoModuleOfTheCurrentFolder) {
   const QTemporaryDir folder;

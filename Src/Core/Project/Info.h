@@ -50,7 +50,7 @@ class EProjectInfoOmission : public EException {
 //     <collapsedNodes>{1B...},{9F...}</collapsedNodes>
 //     <actions><action id="{...}"><LastRun>46381.5</LastRun></action></actions>
 //     <propertysets><propertyset name="Version"><Major>7</Major></propertyset></propertysets>
-//     <variables><BUILDNUMBER><![CDATA[17]]></BUILDNUMBER></variables>
+//     <variables><BUILDNUMBER istyped="True"><![CDATA[17]]></BUILDNUMBER></variables>
 //     <properties><Author>...</Author> ... <LastBuildState>True</LastBuildState></properties>
 //   </project>
 //

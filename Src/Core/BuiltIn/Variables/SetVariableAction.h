@@ -81,7 +81,7 @@ class TSetVariableAction : public TKQAction {
   std::optional<TMarkedText> ApplyModifier(const TMarkedText& value, const TVariant& existing) const;
   void LogModifier(bool isApplied);
   bool Store(const TVariant& value, const TVariant& existing);
-  TVariant Convert(const TMarkedText& value) const;
+  TVariant Convert(const TMarkedText& value, bool isModified) const;
   void LogNewValue(const QString& shown);
 
   QString FNewValue, FVariableName;
