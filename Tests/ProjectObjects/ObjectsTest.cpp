@@ -66,8 +66,9 @@ TEST(ProjectObjects, AreThoseWhoseDefinitionHasRunLast) {
   EXPECT_EQ(found(project), second);
   project->Objects->DeleteObject(*second);
   EXPECT_EQ(found(project), first);
-  project->Objects->SetDefined(first);
   project->Objects->AddObject(second);
+  project->Objects->SetDefined(second);
+  EXPECT_EQ(found(project), second);
   project->Objects->ResetObjects();
   EXPECT_EQ(found(project), first);
 }
