@@ -19,6 +19,9 @@ class TReplacedFile {
  public:
   // Where there is no old one, a new file gets the rights of the model.
   explicit TReplacedFile(const QString& path, const Platform::TFileModel& model = {});
+  // Follows no link: one of that name is replaced.
+  TReplacedFile(const Platform::TFolderReader& folder, const QString& name,
+                const Platform::TFileModel& model);
   ~TReplacedFile();
 
   QIODevice& GetStream();  // written from the beginning to the end
