@@ -7,7 +7,13 @@
 namespace Tarvo {
 
 void CopyFile(const QString& from, const QString& to, bool canOverwrite);
-void CopyFolder(const QString& from, const QString& to, bool canOverwrite);  // into one that is there already
+// Also into one that is there already. The target may be a link, but those below it are replaced like files:
+// an earlier copy has put there whatever its original had.
+void CopyFolder(const QString& from, const QString& to, bool canOverwrite);
+// For what a mask has found: the target is the folder that gets it, and its place there is below that.
+void CopyFoundFile(const QString& from, const QString& to, bool canOverwrite);
+void CopyFoundFolder(const QString& from, const QString& to, bool canOverwrite);
+// These keep owners, also on another disk.
 void MoveFile(const QString& from, const QString& to);
 void MoveFolder(const QString& from, const QString& to);
 // False when everything has to be copied to another disk. Qt would do that with a file, and lose it where
@@ -16,7 +22,7 @@ bool Rename(const QString& from, const QString& to);
 // What its owner must not write to is deleted only by force. A link is deleted, never what it leads to.
 void DeleteFile(const QString& path, bool isForced);
 void DeleteFolder(const QString& path, bool isForced);
-void CreateFolder(const QString& path, bool isPrivate = false);
+void CreateFolder(const QString& path);
 
 bool IsFile(const QString& path);  // or anything else that is no folder
 bool IsFolder(const QString& path);

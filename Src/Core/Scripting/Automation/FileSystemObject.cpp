@@ -146,15 +146,17 @@ void TFileSystemObject::ForEach(const QString& source, const QString& target, co
 void TFileSystemObject::CopyFiles(const QString& source, const QString& target,
                                   const TVariant& overwrite) const {
   const bool canOverwrite = BooleanOr(overwrite, true);
+  const auto copy = HasWildcards(source) ? CopyFoundFile : CopyFile;
   ForEach(source, target, {.ForCopies = true},
-          [&](const QString& from, const QString& to) { CopyFile(from, to, canOverwrite); });
+          [&](const QString& from, const QString& to) { copy(from, to, canOverwrite); });
 }
 
 void TFileSystemObject::CopyFolders(const QString& source, const QString& target,
                                     const TVariant& overwrite) const {
   const bool canOverwrite = BooleanOr(overwrite, true);
+  const auto copy = HasWildcards(source) ? CopyFoundFolder : CopyFolder;
   ForEach(source, target, {.ForFolders = true, .ForCopies = true},
-          [&](const QString& from, const QString& to) { CopyFolder(from, to, canOverwrite); });
+          [&](const QString& from, const QString& to) { copy(from, to, canOverwrite); });
 }
 
 void TFileSystemObject::MoveFiles(const QString& source, const QString& target) const {
