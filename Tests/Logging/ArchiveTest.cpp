@@ -1,12 +1,16 @@
 // What the log archive keeps of runs, and what it does about files that it cannot use.
+#include <numeric>
+
 #include <QFile>
 #include <QTemporaryDir>
+#include <QtEndian>
 
 #include "Logging/Archive.h"
 #include "Messaging/Messages.h"
 #include "OwnMachine.h"
 #include "Platform/Database.h"
 #include "Support.h"
+#include "Utils/ReplaceFile.h"
 #include "Utils/Streams.h"
 #include "Utils/XML/XML.h"
 
@@ -337,6 +341,27 @@ TEST_F(LogArchive, MovesOnlyDamagedFilesAside) {
   EXPECT_EQ(Archive.GetLogCount(), 1);
 
   EXPECT_THROW(Archive.Open(File(u"missing/P.log5"_s), false), EException);
+}
+
+// Somebody else may put it there just after its owner has been checked.
+TEST_F(LogArchive, DeletesNoFileThatAJournalNames) {
+  Archive.Open(File(), false);
+  Archive.Close();
+  ReplaceFile(File(u"precious"_s), "x");
+  const auto number = [](qint64 value) {
+    QByteArray bytes(4, '\0');
+    qToBigEndian(quint32(value), bytes.data());
+    return bytes;
+  };
+  const QByteArray mark = QByteArray::fromHex("d9d505f920a163d7"),
+                   name = QFile::encodeName(File(u"precious"_s));
+  const QByteArray header =
+      mark + number(0) + number(0) + number(QFile(File()).size() / 4096) + number(512) + number(4096);
+  ReplaceFile(File(u"P.log5-journal"_s), header.leftJustified(512, '\0') + name + number(name.size()) +
+                                             number(std::accumulate(name.begin(), name.end(), 0)) + mark);
+  EXPECT_THROW(Archive.Open(File(), false), EKQLogErrorException);
+  EXPECT_TRUE(QFile::exists(File(u"precious"_s)));
+  EXPECT_TRUE(Archive.Open(File(), false));
 }
 
 TEST_F(LogArchive, GoesOnUnderAnotherName) {
