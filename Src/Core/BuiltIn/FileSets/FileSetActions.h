@@ -88,9 +88,10 @@ class TKQFileSetDeleteAction : public TFileSetBaseAction {
   bool DoFileSetOperation(TKQFileSetObject& fileSet) override;
 
  private:
+  std::unordered_set<QString> FindMissing(const std::vector<TFileRec>& files);
+  bool HasGoneWithFolder(const QFileInfo& file) const;
   // These answer why something is still there; an empty text when it is gone.
   QString Delete(const Platform::TFolderReader& parent, const QFileInfo& file);
-  bool HasGoneWithFolder(const QFileInfo& file) const;
   QString DeleteTree(const Platform::TFolderReader& start, const QByteArray& folder);  // what is in it
   QString DeleteFiles(const Platform::TFolderReader& start, const QByteArray& folder,
                       std::vector<QByteArray>& folders);
