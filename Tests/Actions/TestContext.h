@@ -24,8 +24,14 @@ class TTestContext : public IKQActionContext {
   }
   std::vector<QString> GetProgress() const { return FProgress.Get(); }
 
-  void SendMetricInt(const TKQAction&, const QString&, const QString&, int, bool) override {}
-  void SendMetricString(const TKQAction&, const QString&, const QString&, const QString&, bool) override {}
+  void SendMetricInt(const TKQAction&, const QString& category, const QString& name, int value,
+                     bool singleton) override {
+    Add(Format(u"%s %s %s %d", singleton ? u"singleton" : u"metric", category, name, value));
+  }
+  void SendMetricString(const TKQAction&, const QString& category, const QString& name, const QString& value,
+                        bool singleton) override {
+    Add(Format(u"%s %s %s '%s'", singleton ? u"singleton" : u"metric", category, name, value));
+  }
   void SendStartMessageGroup(const TKQAction&, const QString& name, TMessageGroupType,
                              TStatusTag tag) override {
     Add(u"{ "_s + name + u' ' + EnumName(tag));
