@@ -10,6 +10,7 @@
 #include "RunActions.h"
 #include "Support.h"
 #include "Utils/Files/IniFileInPlace.h"
+#include "Utils/ForHosts/MiniReg.h"
 #include "Utils/ReplaceFile.h"
 
 namespace Tarvo {
@@ -130,12 +131,21 @@ TEST(Lists, SayWhatIsWrong) {
   const struct {
     QString Action;
     std::vector<QString> Messages;
-  } cases[] = {{OnList(u"pop"_s, {u"waittime = 5"_s}),
-                {u"  Error: Pop operation failed"_s, u"  Error: No items in the list."_s}},
-               {OnList(u"insert"_s, {u"item = x"_s, u"index = abc"_s}), {u"  Error: Invalid index: abc"_s}},
-               {OnList(u"isempty"_s, {}), {u"  Information: Queue is empty"_s}},
-               {ActionText(u"action.stack-queue.pop"_s, {u"listname = other"_s}),
-                {u"  Error: List object not found: other"_s}}};
+  } cases[] = {
+      {OnList(u"pop"_s, {u"waittime = 5"_s}),
+       {u"  Error: Pop operation failed"_s, u"  Error: No items in the list."_s}},
+      {OnList(u"peek"_s, {}), {u"  Error: Peek operation failed"_s, u"  Error: No items in the list"_s}},
+      {OnList(u"push"_s, {u"item = Apple"_s}) + OnList(u"contains"_s, {u"containsvalue = apple"_s}),
+       {u"  Error: Queue contains : apple"_s}},
+      {OnList(u"contains"_s, {u"containsvalue = a"_s, u"failifcondition = lcFailIfNotContains"_s}),
+       {u"  Error: Queue does not contain : a"_s}},
+      {OnList(u"contains"_s, {u"containsvalue = \"%NONE%\""_s}),
+       {u"  Error: Queue contains : NONE failed"_s}},
+      {ActionText(u"action.stack-queue.clear"_s), {u"  Error: List name is not set"_s}},
+      {OnList(u"insert"_s, {u"item = x"_s, u"index = abc"_s}), {u"  Error: Invalid index: abc"_s}},
+      {OnList(u"isempty"_s, {}), {u"  Information: Queue is empty"_s}},
+      {ActionText(u"action.stack-queue.pop"_s, {u"listname = other"_s}),
+       {u"  Error: List object not found: other"_s}}};
   for (const auto& [action, messages] : cases)
     EXPECT_THAT(RunActions({}, Define(u"ltQueue"_s) + action),
                 AllOf(IsSupersetOf(messages), Contains(u"The run has failed."_s)));
@@ -200,6 +210,10 @@ class Storage : public testing::Test {
     return ActionText(u"action.propertyset.define"_s, {u"propertysetname = "_s + name},
                       ActionText(u"propertyset.win32.info"_s));
   }
+  static QString OnSet(const QString& name, const QString& action, const QStringList& properties = {}) {
+    return ActionText(u"action.propertyset."_s + action,
+                      QStringList{u"propertysetname = "_s + name} + properties);
+  }
   // The file set F, of what the pattern finds in the folder "set".
   QString DefineFileSet(const QStringList& pattern, const QStringList& properties = {}) const {
     const QString patterns = ActionText(u"fileset.patternlist"_s, {u"name = PATTERNLIST"_s},
@@ -243,12 +257,67 @@ TEST_F(Storage, KeepsPropertySetsInASectionOfTheirOwn) {
   EXPECT_EQ(file.ReadString(u"Again"_s, u"SpecialBuildDetails"_s, {}), u"one@@-^-@@[Other]@@-n-@@x=1"_s);
 }
 
-TEST_F(Storage, FailsWithoutARegistryKey) {
+const QString UsersRoot = u"regroot = 2147483649"_s;
+
+TEST_F(Storage, KeepsPropertySetsInTheRegistry) {
+  const QStringList place = {UsersRoot, u"regkey = Versions"_s};
+  const QString increment = u"theproperty = BuildVersion"_s;
+  EXPECT_THAT(
+      RunActions({}, DefineSet(u"A"_s) + OnSet(u"A"_s, u"incvalue"_s, {increment, u"incrementby = -1"_s}) +
+                         OnSet(u"A"_s, u"savetoregistry"_s, place)),
+      Contains(u"  Success: PropertySet saved"_s));
+
+  // A property whose value is missing there keeps its own: defaults are for a missing key.
+  ASSERT_TRUE(RegDelValue(TRegistryRoot::CurrentUser, u"Versions\\MajorVersion"_s));
+  const QStringList defaults = {u"valuestoset = \"MajorVersion=True\""_s, u"setvaluesto = 9"_s};
   const auto log =
-      RunActions({}, DefineSet(u"A"_s) + ActionText(u"action.propertyset.savetoregistry"_s,
-                                                    {u"propertysetname = A"_s, u"regkey = x"_s}));
-  EXPECT_THAT(log,
-              AllOf(Contains(u"  Error: The key cannot be opened: x"_s), Contains(u"The run has failed."_s)));
+      RunActions({}, DefineSet(u"B"_s) + OnSet(u"B"_s, u"incvalue"_s, {u"theproperty = MajorVersion"_s}) +
+                         OnSet(u"B"_s, u"loadfromreg"_s, place + defaults) + OnSet(u"B"_s, u"logvalues"_s));
+  EXPECT_THAT(log, IsSupersetOf({u"  Success: PropertySet loaded"_s,
+                                 u"  Information: Property BuildVersion is set to -1"_s,
+                                 u"  Information: Property MajorVersion is set to 1"_s}));
+}
+
+TEST_F(Storage, SaysWhatAPropertySetLacks) {
+  ASSERT_TRUE(RegSetDWORD(TRegistryRoot::CurrentUser, u"Numbers\\MajorVersion"_s, 1));
+  const QString succeeded = u"The run has succeeded."_s, failed = u"The run has failed."_s;
+  const QString text = u"valuestoset = \"CompanyName=True\"\nsetvaluesto = \"1.5\""_s;
+  const struct {
+    QString Actions;
+    std::vector<QString> Messages;
+  } cases[] = {
+      {OnSet(u"A"_s, u"incvalue"_s, {u"theproperty = None"_s}),
+       {u"  Warning: PropertySet A has no property None"_s, succeeded}},
+      {OnSet(u"A"_s, u"setvalues"_s, {text}) + OnSet(u"A"_s, u"incvalue"_s, {u"theproperty = CompanyName"_s}),
+       {u"  Error: Error converting property value \"1.5\" to integer: '1.5' is not a valid integer value"_s,
+        failed}},
+      {OnSet(u"A"_s, u"savetoregistry"_s, {u"regkey = x"_s}),
+       {u"  Error: The key cannot be opened: x"_s, failed}},
+      {OnSet(u"A"_s, u"loadfromreg"_s, {UsersRoot, u"regkey = x"_s}),
+       {u"  Error: Registry key not found: x"_s, failed}},
+      {OnSet(u"A"_s, u"loadfromreg"_s, {UsersRoot, u"regkey = x"_s, u"failifregkeymissing = false"_s, text}),
+       {u"  Error: Registry key not found: x"_s, u"  Information: Property CompanyName set to 1.5"_s,
+        succeeded}},
+      {OnSet(u"A"_s, u"loadfromreg"_s, {UsersRoot, u"regkey = Numbers"_s}),
+       {u"  Error: An error occured : The registry value MajorVersion is no text"_s, failed}},
+      {OnSet(u"A"_s, u"loadfromini"_s, {u"inifilename = \"/no/such.ini\""_s, u"section = S"_s}),
+       {u"  Error: INI file not found: /no/such.ini"_s, failed}},
+      {OnSet(u"a"_s, u"loadfromkqd"_s, {u"failiffilemissing = true"_s}),
+       {u"  Error: Section not found: A"_s, failed}}};
+  for (const auto& [actions, messages] : cases)
+    EXPECT_THAT(RunActions({}, DefineSet(u"A"_s) + actions), IsSupersetOf(messages));
+}
+
+TEST_F(Storage, SaysWhatAFileSetLacks) {
+  const struct {
+    QString Action, Name, Error;
+  } cases[] = {{u"logfiles"_s, u"G"_s, u"File set object not found: G"_s},
+               {u"refresh"_s, u"F"_s, u"Failed to refresh FileSet: Failed to prepare FileSet."_s}};
+  const QString define = DefineFileSet({u"item = \"%NONE%\""_s}, {u"enabled = false"_s});
+  for (const auto& [action, name, error] : cases)
+    EXPECT_THAT(
+        RunActions({}, define + ActionText(u"action.fileset."_s + action, {u"filesetname = "_s + name})),
+        IsSupersetOf({u"  Error: "_s + error, u"The run has failed."_s}));
 }
 
 TEST_F(Storage, DeletesNothingBehindLinks) {
