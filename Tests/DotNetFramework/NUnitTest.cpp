@@ -1,9 +1,11 @@
 #include <QFile>
+#include <QScopeGuard>
 
 #include "DotNetFramework/Tools.h"
 #include "Options/Service.h"
 #include "Platform/Environment.h"
 #include "PlugIns/DotNetFramework/NUnitAction.h"
+#include "ProjectObjects/CorvandContext.h"
 #include "Utils/RunProcess.h"
 
 namespace Tarvo {
@@ -12,6 +14,7 @@ namespace {
 using testing::AllOf;
 using testing::Contains;
 using testing::ElementsAre;
+using testing::IsEmpty;
 
 class NUnit : public TDotNetTest {
  protected:
@@ -20,12 +23,12 @@ class NUnit : public TDotNetTest {
     options->SetNUnitLocation(File(u"4.5/nunit-console.exe"_s));
     options->SetNUnit30Location(File(u"4.5/nunit3-console.exe"_s));
   }
-  std::vector<QString> Run(QStringList properties) {
+  std::vector<QString> Run(QStringList properties, bool namesResultFile = true) {
+    if (namesResultFile) properties << Quoted(u"xmloutputfile"_s, File(u"r.xml"_s));
     return RunActions(
         {{.Name = u"Version"_s, .DefaultValue = u"v4.0"_s}},
-        ActionText(u"action.nunit.execute"_s, properties << u"useprojectfile = false"_s
-                                                         << Quoted(u"assemblies"_s, File(u"a b.dll"_s))
-                                                         << Quoted(u"xmloutputfile"_s, File(u"r.xml"_s))));
+        ActionText(u"action.nunit.execute"_s,
+                   properties << u"useprojectfile = false"_s << Quoted(u"assemblies"_s, File(u"a b.dll"_s))));
   }
 };
 
@@ -53,6 +56,43 @@ TEST_F(NUnit, ReportsTheTests) {
   StandIn(u"nunit-console.exe"_s);  // writes no results
   EXPECT_THAT(Run({u"failifnotests = true"_s}), Contains(u"The run has failed."_s));
   EXPECT_FALSE(QFile::exists(File(u"r.xml"_s)));
+}
+
+TEST_F(NUnit, AsksAnIntegrationServerToTakeTheResults) {
+  const auto forServer = [](std::vector<QString> log) {
+    std::erase_if(log, [](const QString& line) { return !line.contains(u"corvand", Qt::CaseInsensitive); });
+    return log;
+  };
+  const QString registers = u"corvandregisterresults = true"_s;
+  StandIn(u"nunit-console.exe"_s, "exit 1");  // it wants to hear of failed tests, too
+  EXPECT_THAT(forServer(Run({registers})), IsEmpty());
+
+  Write(u"context.xml"_s, "<context context-major-version='2'/>");
+  const auto end = qScopeGuard([] { CorvandContext()->Clear(); });
+  ASSERT_TRUE(CorvandContext()->LoadFromFile(File(u"context.xml"_s)));
+  EXPECT_THAT(forServer(Run({})), IsEmpty());
+  const struct {
+    QStringList Properties;
+    QString Options;
+  } cases[] = {
+      {{registers}, u"failIfTestFails='true' failIfTestErrors='true' quiet='false' verbose='false'"_s},
+      {{registers, u"corvandfailiftestsfail = false"_s, u"corvandverbose = true"_s},
+       u"failIfTestFails='false' failIfTestErrors='true' quiet='false' verbose='true'"_s},
+      {{registers, u"corvandfailiftestserror = false"_s, u"corvandquiet = true"_s},
+       u"failIfTestFails='true' failIfTestErrors='false' quiet='true' verbose='false'"_s}};
+  const QString order =
+      u"  Information: @@corvand[importUnitTestResults type='nunit' filePatterns='%s' %s]"_s;
+  for (const auto& [properties, options] : cases)
+    EXPECT_THAT(forServer(Run(properties)), ElementsAre(Format(order, File(u"r.xml"_s), options)));
+  EXPECT_THAT(
+      forServer(Run({registers}, false)),
+      ElementsAre(u"  Warning: Action using temporary file for results, cannot register with Corvand CI"_s));
+
+  StandIn(u"nunit-console.exe"_s, "echo '<a><test-case executed=\"perhaps\"/></a>' > r.xml");
+  const auto log = Run({registers});
+  EXPECT_THAT(log, AllOf(Contains(u"  Error: NUnit test results file: "_s + File(u"r.xml"_s)),
+                         Contains(u"The run has failed."_s)));
+  EXPECT_THAT(forServer(log), IsEmpty());
 }
 
 TEST_F(NUnit, IsFoundInTheSearchPathOfTheEngine) {
