@@ -1,6 +1,7 @@
 // Action lists that an action calls: what runs before them, and what goes in and out of them.
 #include <random>
 
+#include "Stepping/DependencyResolver.h"
 #include "Stepping/TestRun.h"
 
 namespace Tarvo {
@@ -116,6 +117,24 @@ TEST_F(CalledLists, SayWhyTheyDoWithoutOthers) {
   DependOn(u"A"_s, u"Default"_s);
   EXPECT_THAT(Run(), ElementsAre(5121, 5125, 5144, 5140, 5150, 5151, 5162, 5141, 5122));
   EXPECT_TRUE(Runner.GetRunResult());
+}
+
+TEST_F(CalledLists, TellHostsWhatTheyDependOn) {
+  using TResolver = TTargetDependencyResolver;
+  const TTargetCollection& lists = Application->GetProject()->GetRootProject()->GetActionLists();
+  const auto isCircular = [&](const QString& name) {
+    return TResolver::TargetHasCircularDependencies(*List(name), lists);
+  };
+  for (const QString& pair : {u"AB"_s, u"AC"_s, u"BD"_s, u"CD"_s, u"SS"_s, u"XY"_s, u"YZ"_s, u"ZY"_s})
+    DependOn(pair.first(1), pair.last(1));
+  EXPECT_FALSE(isCircular(u"A"_s));  // two ways to one list
+  EXPECT_TRUE(isCircular(u"S"_s));
+  EXPECT_TRUE(isCircular(u"X"_s));  // which only leads to a circle
+  EXPECT_TRUE(TResolver::TargetIsDependentOf(*List(u"D"_s), *List(u"A"_s), lists));
+  EXPECT_FALSE(TResolver::TargetIsDependentOf(*List(u"A"_s), *List(u"D"_s), lists));
+
+  List(u"B"_s)->GetDependencies()->GetItems().front()->SetTargetID(u"gone"_s);
+  EXPECT_THROW(isCircular(u"A"_s), EDependencyNotFound);
 }
 
 class Stepping : public CalledLists {
