@@ -12,9 +12,11 @@
 #include "EveryPage.h"
 #include "Forms/DesktopDialogs.h"
 #include "Forms/Forms.h"
+#include "OwnMachine.h"
 #include "Support.h"
 #include "UseDialog.h"
 #include "Utils/MainThread.h"
+#include "Utils/Objects/IoC.h"
 #include "Utils/ReplaceFile.h"
 
 namespace Tarvo {
@@ -22,10 +24,8 @@ namespace {
 
 using enum TDialogButton;
 
-class DesktopDialogs : public testing::Test {
+class HostWithWindows : public testing::Test {
  protected:
-  static void SetUpTestSuite() { ServeMainThread(); }
-
   // Asks from another thread, as runs do, while the main thread runs Qt's event loop.
   template <class F>
   auto AskFromRun(F ask) {
@@ -42,6 +42,27 @@ class DesktopDialogs : public testing::Test {
     TMainThread::WaitUntil([&] { return hasAnswered.load(); });
     return answer;
   }
+};
+
+// In a process of its own, since dialogs are registered once and for all.
+TEST_F(HostWithWindows, LetsRunsAskTheUser) { RunTestsIn(u"env"_s, {}, u"*DISABLED_LetsRunsAskTheUser"_s); }
+
+TEST_F(HostWithWindows, DISABLED_LetsRunsAskTheUser) {
+  EXPECT_EQ(FindDialogs(), nullptr);
+  InitForms();
+  const auto dialogs = FindDialogs();
+  ASSERT_NE(dialogs, nullptr);
+  bool isServed = false;
+  TMainThread::Queue([&] { isServed = true; });
+  ASSERT_TRUE(QTest::qWaitFor([&] { return isServed; }));  // or the question would wait for ever
+  WhenDialogOpens([](QDialog& dialog) { QTest::keyClick(&dialog, Qt::Key_Return); });
+  EXPECT_EQ(AskFromRun([&] { return dialogs->ShowMessage({.Buttons = TDialogButtons::YesNo}, {}); }), Yes);
+  EXPECT_THROW(InitForms(), EIoCException);
+}
+
+class DesktopDialogs : public HostWithWindows {
+ protected:
+  static void SetUpTestSuite() { ServeMainThread(); }
 
   TDesktopDialogs Dialogs;
 };
