@@ -88,12 +88,14 @@ two reads a file, sets a variable and logs a warning:
 %s```
 
 - A script named `Condition` is an expression: its action runs only if that is true. In JavaScript and VBScript, it
-  knows the action only as `WScript`.
+  has no `Action`: write `WScript` there.
 - An error that a script does not handle fails its action. In JavaScript and VBScript, its message counts the header of
   the script: the first line is line 2.
 - Relative paths begin where the host was started, not in the folder of the project.
 - In the texts of actions, write `%%!NAME%%` for what a script has read: with `%%NAME%%`, a percent sign in it would begin
   a reference.
+- Functions that several scripts need stand in a [project.globalscript](Objects.md#projectglobalscript), or in a file
+  that a comment names: `//USEUNIT "%%PROJECTDIR%%/Shared.js"` in JavaScript, `'USEUNIT ...` in VBScript.
 - Below, a parameter in `[ ]` may be left out.
 
 ## Languages
@@ -107,10 +109,11 @@ JavaScript is ECMAScript 2022 without modules, and with `ActiveXObject`, `Enumer
 - `Intl.DateTimeFormat` needs a `timeZone`, such as `{timeZone: "Asia/Tokyo"}`. Without one it may take another zone
   than the engine and `Date` do, as in a container.
 
-VBScript has the functions and constants of its version 5.8.
+VBScript has the functions and constants of its version 5.8, but for `GetObject` and `LoadPicture`.
 
 Python and PowerShell use the modules of their language. Of this page, they have `Action`, the parameters of the event,
-the constants, `KQTriggerFiles`, and an `ORVariables` of their own.
+the constants, `KQTriggerFiles`, and an `ORVariables` of their own. They get the files of a file set from a variable,
+which [FileSet to Variable](File-Sets.md#fileset-to-variable) sets. What they print goes to the log.
 )"_s;
 
 QString GetSignature(const TMethodInfo& method) {
@@ -168,10 +171,13 @@ QString DescribeVariables() {
       Section(
           u"## Variables",
           u"A script reads and sets a variable by its name, such as `VERSION`, or as `ORVariables.VERSION`, "
-          u"which also reaches one that is called like a constant. The project has to define it. "
+          u"which also reaches one that is called like a constant. The project has to define it: any other "
+          u"name, and one behind `var` or `Dim`, is the script's own, and gone when that ends.\n\n"
           u"`ORVariables` also has `GetVariable(name)`, `GetCount()` and `GetVariableByIndex(index)`, which "
-          u"gives a name. Its other names are `ORVars`, `KQVariables` and `KQVars`.\n\n"
-          u"In Python and PowerShell, variables are reached only by these methods of `ORVariables`:",
+          u"gives a name. It has no `SetVariable`, but `Action` has. Other names of "
+          u"`ORVariables` are `ORVars`, `KQVariables` and `KQVars`.\n\n"
+          u"In Python and PowerShell, variables have no names of their own, not even `PROJECTDIR`. There, "
+          u"`ORVariables` has these methods:",
           ListMembers(ClassOf<TKQVariablesPSDispatch>())));
 }
 
@@ -182,9 +188,9 @@ QString DescribeFunctions() {
   return Section(
              u"## Global functions",
              u"`FileToStringsObject` gives [the lines of a file](#lines-of-a-file). `CreateFileReader` "
-             u"gives a "
-             u"[text stream](#text-stream) that begins with `Open(fileName)`. "
-             u"`SaveProject` and the clipboard need a host that offers them, which `RunProject` does not.",
+             u"gives a [text stream](#text-stream) that begins with `Open(fileName)`. `SaveProject` and the "
+             u"clipboard need a host that offers them, which `RunProject` does not. Nor does it ask anybody: "
+             u"a message box goes to the log and answers its default button, other dialogs answer nothing.",
              functions) +
          u"\nOnly in VBScript:\n\n"_s + ListMethods(ClassOf<TVBScriptFunctions>());
 }
@@ -197,7 +203,9 @@ QString DescribeGlobalObjects() {
   return text +
          Section(u"### KQTriggerFiles", u"The changed files because of which a server has started the run.",
                  ListMembers(ClassOf<TKQTriggerFiles>())) +
-         Section(u"### File set", u"Each that the run has defined, by its name.",
+         Section(u"### File set",
+                 u"Each that the run has defined, by its name. Its files are `FileName(0)` up to "
+                 u"`FileName(Count - 1)`.",
                  ListMembers(ClassOf<TKQFileSetObject>())) +
          Section(u"### Property set",
                  u"Each that the run has defined, by its name. Its properties are members, too.",
@@ -221,12 +229,24 @@ QString DescribeConstants() {
 
 QString DescribeCreatedObjects() {
   const auto context = std::make_shared<TScriptContext>(QString());
+  const struct {
+    QString Name;
+    QStringView Explanation;
+  } objects[] = {
+      {u"Scripting.FileSystemObject"_s, u"Files and folders."},
+      {u"Scripting.Dictionary"_s,
+       u"`Item(key) = item` sets an item, `Key(key) = other` gives it another key."},
+      {u"VBScript.RegExp"_s, u"A regular expression."},
+      {u"WScript.Shell"_s,
+       u"A command is a program with its arguments, and `%NAME%` in it a variable of the environment. For "
+       u"wildcards and pipes, write `sh -c \"...\"`. `Run` gives the exit code only if it is to `wait`."},
+  };
   QString text =
       Section(u"## CreateObject",
               u"`CreateObject(name)` in VBScript and `new ActiveXObject(name)` in JavaScript make these.");
-  for (const QString& name :
-       {u"Scripting.FileSystemObject"_s, u"Scripting.Dictionary"_s, u"VBScript.RegExp"_s, u"WScript.Shell"_s})
-    text += Format(u"\n### %s\n\n", name) + ListMembers(GetClass(CreateAutomationObject(name, context)));
+  for (const auto& [name, explanation] : objects)
+    text +=
+        Section(u"### "_s + name, explanation, ListMembers(GetClass(CreateAutomationObject(name, context))));
   return text;
 }
 
@@ -238,8 +258,7 @@ QString DescribeResults() {
   } results[] = {
       {u"### Text stream",
        u"Of `OpenTextFile`, `CreateTextFile` and `OpenAsTextStream`. Their mode is `ForReading`, "
-       u"`ForWriting` or "
-       u"`ForAppending`; the format `TristateTrue` writes UTF-16.",
+       u"`ForWriting` or `ForAppending`; the format `TristateTrue` writes UTF-16.",
        ClassOf<TTextStream>()},
       {u"### File", u"Of `GetFile`.", ClassOf<TFileItem>()},
       {u"### Folder", u"Of `GetFolder`, `CreateFolder`, `GetSpecialFolder` and `ParentFolder`.",
@@ -252,7 +271,8 @@ QString DescribeResults() {
       {u"### Program",
        u"Of `Exec`. `Status` is 0 while it runs; it reads and writes [text streams](#text-stream).",
        ClassOf<TShellProgram>()},
-      {u"### Environment", u"Of `Environment`: what the programs get that the script starts.",
+      {u"### Environment",
+       u"Of `Environment`: what the programs get that the script starts. `Item(name) = value` sets one.",
        ClassOf<TShellEnvironment>()},
       {u"### Lines of a file", u"Of `FileToStringsObject`. It counts from 0.", ClassOf<TStringsObject>()},
       {u"### StatusMessage", u"Of the event `OnStatusMessage`.", ClassOf<TActionStatusMessageScriptImpl>()},
@@ -284,8 +304,9 @@ TEST(Reference, HasAnExampleOfScriptsThatRuns) {
 QString DescribeScripts() {
   return Format(Introduction, Example) + DescribeVariables() +
          Section(u"## Action",
-                 u"The action whose script runs, also called `WScript`. Beside these, it has the properties "
-                 u"of its type.",
+                 u"The action whose script runs; JavaScript and VBScript also call it `WScript`. Beside "
+                 u"these, it has the properties of its type. Those that begin with `as.` are in its "
+                 u"`PropertyStore`, such as `Action.PropertyStore.Program`.",
                  ListMembers(ClassOf<TKQAction>())) +
          DescribeFunctions() + DescribeGlobalObjects() + DescribeConstants() + DescribeCreatedObjects() +
          DescribeResults();
