@@ -219,6 +219,14 @@ const TClassInfo& Program() {
   return *type;
 }
 
+// What a user has to know beyond the one sentence of its help, which the index has, too.
+QString GetRemark(const TClassInfo& type) {
+  if (type.GetStoredName() != u"action.group.parallel") return {};
+  return u"\nAn action list that is called below it keeps to itself what it defines, such as a file set or a "
+         u"queue. If the caller has one of the same name, that stays as it was. With `disableasync`, it is "
+         u"replaced, as by any other call.\n"_s;
+}
+
 // With what it has beyond all others of its kind.
 QString Describe(const TClassInfo& type, const QString& pageOfObjects) {
   EXPECT_FALSE(type.GetHelp().isEmpty())
@@ -227,7 +235,8 @@ QString Describe(const TClassInfo& type, const QString& pageOfObjects) {
   const TClassInfo& above = isProgram                                 ? Program()
                             : type.DescendsFrom(ClassOf<TKQAction>()) ? ClassOf<TKQAction>()
                                                                       : ClassOf<TSerializableObject>();
-  QString text = type.GetHelp() + u'\n' + GetProperties(type, above, type) + GetEvents(type, above);
+  QString text =
+      type.GetHelp() + u'\n' + GetRemark(type) + GetProperties(type, above, type) + GetEvents(type, above);
   QStringList inner;
   for (const TClassInfo* const object : GetInner(type))
     inner.push_back(LinkTo(pageOfObjects, object->GetStoredName()));

@@ -122,9 +122,7 @@ void TKQParallelGroupAction::Describe(TClass<TKQParallelGroupAction, TGroupActio
   using T = TKQParallelGroupAction;
   c.StoredAs("action.group.parallel")
       .Title("ASync Action Group")
-      .Help(
-          "Runs the actions in it side by side, and waits for all of them; what a list below it defines, "
-          "such as a file set, is the list's own: its caller keeps the former one of that name.")
+      .Help("Runs the actions in it side by side, and waits for all of them.")
       .HelpPage("Async.html", 5280);
   c.Property("DisableAsync", &T::FDisableAsync)
       .Default(false)
