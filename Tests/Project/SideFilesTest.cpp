@@ -169,6 +169,9 @@ TEST_F(SideFiles, KeepBooleansAndNumbersThatAreNoTexts) {
                                                 {u"Share"_s, 0.25},
                                                 {u"Seconds"_s, 1766773939.1234567}};
   for (const auto& [name, value] : cases) AddPersistent(name, btVariant, value);
+  const QString untouched[] = {u"1.5"_s, u"3.141592653589793"_s};
+  for (const QString& text : untouched)
+    Variables->AddVariable({.Name = u'V' + text.left(1), .DefaultValue = text, .IsPersistent = true});
   for (const QChar separator : u",."_s) {  // each run has another host
     Info.SavePersistentVariables(TCryptoAlgorithm::AES256, *Variables);
     SaveAndLoad();
@@ -179,6 +182,8 @@ TEST_F(SideFiles, KeepBooleansAndNumbersThatAreNoTexts) {
       EXPECT_EQ(Variables->GetVariableValue(name), value) << name.toStdString();
       EXPECT_EQ(Variables->GetVariableValue(name).ToText(), value.ToText());
     }
+    for (const QString& text : untouched)
+      EXPECT_EQ(Variables->GetVariableValue(u'V' + text.left(1)).ToText(), text);
   }
 }
 

@@ -124,7 +124,9 @@ QString TypedValueToText(const TVariant& value) {
   return isComputed ? NumberToExactText(value.ToDouble()) : text;
 }
 
-TVariant TextToTypedValue(const QString& text) {
+// The default value is read as at the start of a run: the version 1.5 does not become 1,5 in another host.
+TVariant TextToTypedValue(const QString& text, const QString& defaultValue) {
+  if (text == defaultValue) return CreateDefaultValue(text);
   if (qint64 whole = 0; TryTextToInteger(text, whole) && text == QString::number(whole))
     return std::in_range<qint32>(whole) ? TVariant(qint32(whole)) : TVariant(whole);
   if (double number = 0; TryTextToNumber(text, number) && text == NumberToExactText(number)) return number;
@@ -148,7 +150,7 @@ void RestoreValue(TCryptoAlgorithm algorithm, IVariable& variable, const TKeptVa
   const std::optional<QString> text =
       variable.GetIsPassword() ? TCryptoUtils::TryDecryptString(algorithm, stored.Text) : stored.Text;
   if (!text) throw ECryptoError(u"The value of "_s + variable.GetName() + u" cannot be decrypted"_s);
-  if (stored.IsTyped) return variable.SetAsVariant(TextToTypedValue(*text));
+  if (stored.IsTyped) return variable.SetAsVariant(TextToTypedValue(*text, variable.GetDefaultValue()));
   variable.SetAsVariant(stored.IsData ? TMarkedText::Data(*text) : *text);
 } catch (const EException& error) {
   ReportOmission({TOmission::TKind::Value, variable.GetName(), error.GetMessage()});
