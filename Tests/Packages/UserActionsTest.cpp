@@ -745,6 +745,8 @@ TEST_F(StoredValues, HaveOneFormInAllLocales) {
     EXPECT_THAT(RunProject({}, saved),
                 testing::IsSupersetOf({u"2.50 "_s + stored + u" 00:00 1,5"_s, u"The run has succeeded."_s}));
   }
+  // Other hosts would take the year for the day.
+  EXPECT_EQ(Saved(*Open(Project(actions(u"1"_s, u"20-2-3"_s))), u"b.orp5"_s).count(u"2020-02-03"_s), 2);
 }
 
 }  // namespace

@@ -29,8 +29,7 @@ QString ChangeForm(TKQUserActionPropertyType type, const QString& text, const TF
   if (type == ptString || type == ptStrings) return text;
   if (double number = 0; TryTextToNumber(QString(text).replace(from.DecimalSeparator, u'.'), number))
     return QString(text).replace(from.DecimalSeparator, to.DecimalSeparator);
-  const bool isOtherDate = type == ptDateTime && from.ShortDateFormat != to.ShortDateFormat;
-  return isOtherDate ? WithDatePattern(text, to.ShortDateFormat) : text;
+  return type == ptDateTime ? WithDatePattern(text, to.ShortDateFormat) : text;
 }
 
 }  // namespace
