@@ -1,0 +1,27 @@
+#pragma once
+
+#include <memory>
+
+#include <jsapi.h>
+
+#include "Utils/Objects/Variant.h"
+
+namespace Tarvo {
+
+// The objects of one script that the engine has got. They stay as long as the script; after that, and on
+// other threads, what stands for them raises EScriptObjectLost.
+class TJavaScriptObjects {
+ public:
+  explicit TJavaScriptObjects(JSContext* js) : FJs(js), FLent(js) {}
+
+  std::shared_ptr<IDispatch> Lend(JS::HandleObject object);
+  JSObject* Find(const IDispatch& object) const;  // none unless it stands for one of these
+
+ private:
+  class TLentObject;
+
+  JSContext* const FJs;
+  JS::PersistentRootedObjectVector FLent;
+};
+
+}  // namespace Tarvo

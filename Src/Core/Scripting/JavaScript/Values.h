@@ -1,0 +1,26 @@
+// Values on their way between the engine and the script that runs. What fails raises EPending (Errors.h).
+#pragma once
+
+#include <span>
+
+#include <jsapi.h>
+
+#include "Utils/Objects/Variant.h"
+
+namespace Tarvo {
+
+// Objects are not copied: each side gets one that stands for that of the other, and its own one back.
+JS::Value ToScript(JSContext* js, const TVariant& value);
+TVariant FromScript(JSContext* js, JS::HandleValue value);
+TVariantArray ListOf(JSContext* js, const JS::HandleValueArray& values);
+
+QString TextOf(JSContext* js, JS::HandleValue value);
+QString TextOf(JSContext* js, JS::HandleId name);
+const char16_t* CharsOf(QStringView text);  // never none, as the interpreter demands
+
+JS::Value GetProperty(JSContext* js, JS::HandleValue object, QStringView name);  // undefined of no object
+bool IsFunction(const JS::Value& value);
+JS::Value Apply(JSContext* js, JS::HandleValue function, JS::HandleValue self,
+                std::span<const TVariant> arguments);
+
+}  // namespace Tarvo
