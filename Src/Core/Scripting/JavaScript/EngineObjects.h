@@ -24,6 +24,7 @@ class TEngineObjects {
   JSObject* ProxyOf(const std::shared_ptr<IDispatch>& object);  // the same for the same
   const std::shared_ptr<IDispatch>& ObjectOf(JSObject* proxy) const;
   IDispatch* GetObject(int number) const { return FObjects[size_t(number)].get(); }
+  void Clear() { FObjects.clear(); }  // for a script that never runs again
 
  private:
   JSContext* const FJs;
