@@ -234,7 +234,7 @@ bool TReader::IsCallee(size_t index) const {
   const TToken& token = FTokens[index];
   const bool isMember = index > 0 && Is(index - 1, u".");
   return token.Kind == TKind::Word ? isMember || !Keywords.contains(token.Text) || token.Text == u"this"
-                                   : token.Text == u")" || token.Text == u"]";
+                                   : (token.Text == u")" && !EndsHead(index)) || token.Text == u"]";
 }
 
 size_t TReader::FindStartOfCallee(size_t last) const {
