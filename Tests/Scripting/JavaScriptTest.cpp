@@ -451,20 +451,24 @@ TEST_F(JavaScript, GivesAnErrorForAWatchFromAnotherThread) {
 // A thread of Qt is still ending when somebody has waited for it, so that is tried several times.
 TEST_F(JavaScript, LetsAHostEndThatHasUsedItOnAThreadOfQt) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");
+  // What the interpreter cannot free any more stays on purpose.
+  const TProcessVariable options("ASAN_OPTIONS", qgetenv("ASAN_OPTIONS") + ":detect_leaks=0");
   const auto host = [](bool keepsScript) {
     QDir(QFileInfo(qEnvironmentVariable("TARVO_USER_OPTIONS")).path()).removeRecursively();  // its own
     auto script = std::make_unique<TTarvoActiveScriptingEngine>(u"JavaScript"_s);
-    TVariant result;
+    std::atomic<int> sum = 0;  // also tells the thread sanitizer, which does not follow Qt's waiting
     const std::unique_ptr<QThread> thread(QThread::create([&] {
-      result = script->Evaluate(u"1 + 1"_s);
+      const int result = script->Evaluate(u"1 + 1"_s).ToInteger();
       if (!keepsScript) script = nullptr;
+      sum = result;
     }));
     thread->start();
     thread->wait();
+    if (sum != 2) return 1;
     script = nullptr;
     ShutDownCore();
     TCoreIoC::ReleaseSingletons();
-    return result == TVariant(2) ? 0 : 1;
+    return 0;
   };
   for (int i = 0; i < 8; ++i) EXPECT_EXIT(std::exit(host(i == 0)), testing::ExitedWithCode(0), "");
 }
