@@ -300,6 +300,9 @@ TEST_F(Automation, CopyThroughNoLinkBelowTheTarget) {
                {u"echo old >copy/x"_s, u"ln -s ../live/a d/x"_s, whole, u"0 symbolic link"_s},
                {u"echo old >copy/x"_s, u"ln -s ../live/a d/x"_s, whole + keeping, u"58 regular file"_s},
                {u"mkdir copy/x"_s, u"ln -s ../live d/x"_s, whole, u"58 directory"_s},
+               // A backslash in a name that was found leads nowhere else.
+               {u"mkdir copy/x"_s, uR"(mkdir 'd/x\..' 'd/x\../live'; ln -s b 'd/x\../live/a')"_s, folders,
+                u"0 directory"_s},
                // The original leads through what would be replaced.
                {u"echo old >copy/x"_s, u"ln -s ../copy/x d/x"_s, whole, u"58 regular file"_s},
                {u"ln -s ../live copy/x"_s, u"ln -s ../copy/x d/x"_s, folders, u"0 symbolic link"_s},

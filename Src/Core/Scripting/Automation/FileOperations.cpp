@@ -259,10 +259,12 @@ void CopyFoundFile(const QString& from, const QString& to, bool canOverwrite) {
 
 void CopyFoundFolder(const QString& from, const QString& to, bool canOverwrite) {
   CheckFolder(from);
-  const QFileInfo original(from), target(to);
+  const QString parent = QFileInfo(to).path();
+  const TFolderReader folder(parent);
+  // It keeps its whole name: what follows a backslash in that may be "..".
+  const QFileInfo original(from), target = PlaceIn(folder, original);
   if (IsSame(original, target) && !IsLinkToReplace(original, target)) return;
-  CheckOutside(target.path(), from, to);
-  const TFolderReader folder(target.path());
+  CheckOutside(parent, from, to);
   CheckTarget(folder);
   const TCopyRules rules{.CanOverwrite = canOverwrite};
   PrepareFolderIn(folder, original, rules);
