@@ -4,6 +4,7 @@
 
 #include <QFileInfo>
 #include <sqlite3.h>
+#include <unistd.h>
 
 namespace Tarvo::Platform {
 
@@ -77,6 +78,14 @@ sqlite3* Open(const QString& fileName, bool isReadOnly, const TFileModel& model)
   throw EDatabaseError(EDatabaseError::TKind::Other, message);
 }
 
+// SQLite gives the journals of root to the owner of the database, who can change that without one.
+bool MayBeLeftByUs(const char* journal, const char* database) {
+  struct stat status {};
+  struct stat ofDatabase {};
+  return geteuid() == 0 && lstat(journal, &status) == 0 && S_ISREG(status.st_mode) &&
+         stat(database, &ofDatabase) == 0 && status.st_uid == ofDatabase.st_uid;
+}
+
 // A journal that somebody else has prepared would change the database. Users who share that have one, too,
 // for as long as they write it. So the lock comes first, and without a statement, which would obey the
 // journal.
@@ -87,7 +96,7 @@ void CheckJournals(sqlite3* database, const TFileModel& model) {
     Raise(nullptr, code);
   const char* name = sqlite3_db_filename(database, "main");
   for (const char* journal : {sqlite3_filename_journal(name), sqlite3_filename_wal(name)})
-    Try([&] { CheckTrustedFile(QFile::decodeName(journal), model); });
+    if (!MayBeLeftByUs(journal, name)) Try([&] { CheckTrustedFile(QFile::decodeName(journal), model); });
 }
 
 }  // namespace
