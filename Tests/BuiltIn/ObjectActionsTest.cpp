@@ -143,6 +143,7 @@ TEST(Lists, SayWhatIsWrong) {
        {u"  Error: Queue contains : NONE failed"_s}},
       {ActionText(u"action.stack-queue.clear"_s), {u"  Error: List name is not set"_s}},
       {OnList(u"insert"_s, {u"item = x"_s, u"index = abc"_s}), {u"  Error: Invalid index: abc"_s}},
+      {OnList(u"insert"_s, {u"item = x"_s, u"index = 1"_s}), {u"  Error: List index out of bounds (1)"_s}},
       {OnList(u"isempty"_s, {}), {u"  Information: Queue is empty"_s}},
       {ActionText(u"action.stack-queue.pop"_s, {u"listname = other"_s}),
        {u"  Error: List object not found: other"_s}}};
