@@ -224,21 +224,24 @@ TEST(PackageDef, ListsItsFaults) {
   action.DescriptionFormat = u"{Action Name} {None} {?x} {Count"_s;
   action.Properties.Add(u"a b"_s);
   action.Properties.emplace_back().Name = u"a b"_s;
+  for (const QString& name : {u"OnCopy"_s, u"On Copy"_s, QString()}) action.Events.emplace_back().Name = name;
 
   TStringList messages;
   package.Validate(messages);
-  ASSERT_EQ(messages.size(), 12u) << messages.GetText().toStdString();
+  ASSERT_EQ(messages.size(), 14u) << messages.GetText().toStdString();
   EXPECT_TRUE(messages.back().startsWith(u"Copy: OnExecute script error at line "))
       << messages.back().toStdString();
   messages.pop_back();
-  EXPECT_THAT(messages, ElementsAre(u"Package name is blank"_s, u"Property Page name is blank"_s,
-                                    u"Options title is blank"_s, u"Options category is blank"_s,
-                                    u"Options Key Name is blank"_s, u"Copy: Serialize A cannot be empty"_s,
-                                    u"Copy: Duplicate property name: a b"_s,
-                                    u"Copy: Property names cannot contain spaces"_s,
-                                    u"Copy: Property names cannot contain spaces"_s,
-                                    u"Copy: Property not found from format string : None"_s,
-                                    u"Copy: Unterminated property name in Format string : Count"_s));
+  EXPECT_THAT(
+      messages,
+      ElementsAre(u"Package name is blank"_s, u"Property Page name is blank"_s, u"Options title is blank"_s,
+                  u"Options category is blank"_s, u"Options Key Name is blank"_s,
+                  u"Copy: Serialize A cannot be empty"_s, u"Copy: Duplicate property name: a b"_s,
+                  u"Copy: Property names cannot contain spaces"_s,
+                  u"Copy: Property names cannot contain spaces"_s,
+                  u"Copy: Event names cannot contain spaces"_s, u"Copy: Event name is blank"_s,
+                  u"Copy: Property not found from format string : None"_s,
+                  u"Copy: Unterminated property name in Format string : Count"_s));
 }
 
 TEST(DefinitionList, GivesEachANameOfItsOwn) {
