@@ -74,8 +74,7 @@ JS::Value UseGlobal(JSContext* js, const JS::CallArgs& call) {
   return JS::UndefinedValue();
 }
 
-// Where a script needs a text or a number, it gets the result of a method, or the default member of an
-// object.
+// Where a script needs a text or a number, a method gives its result, and an object its default member.
 JS::Value ToPrimitive(JSContext* js, const JS::CallArgs& call) {
   const JS::RootedObject proxy(js, AsProxy(call.thisv()));
   if (!proxy) ThrowTypeError(js, u"This is no object of the engine"_s);

@@ -12,8 +12,7 @@
 
 namespace Tarvo {
 
-// Those that one script has got, each with the proxy (Proxy.h) that stands for it. They stay as long as the
-// script.
+// Those that one script has got, each with its proxy (Proxy.h). They stay as long as the script.
 class TEngineObjects {
  public:
   static constexpr int GlobalsNumber = 0;  // they may be none, and have no proxy

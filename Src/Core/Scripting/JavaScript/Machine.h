@@ -86,8 +86,8 @@ template <class F>
 bool TJavaScriptMachine::Answer(F work) noexcept {
   try {
     if (!IsInterrupted()) work();
-    return !IsInterrupted();  // the interpreter tells of a stop once, perhaps to a script that the work has
-                              // run
+    // The interpreter tells of a stop only once, perhaps to another script, which the work has run.
+    return !IsInterrupted();
   } catch (const EPending&) {
   } catch (const EScriptInterrupted&) {
     FIsAborted = true;
