@@ -100,7 +100,8 @@ two reads a file, sets a variable and logs a warning:
 
 ## Languages
 
-JavaScript is ECMAScript 2022 without modules, and with `ActiveXObject`, `Enumerator` and `VBArray`.
+JavaScript is ECMAScript 2022 without modules, `WeakRef` and `FinalizationRegistry`, and with `ActiveXObject`,
+`Enumerator` and `VBArray`.
 
 - `"use strict"` is ignored.
 - What waits for a promise runs before the script ends. A failure that nothing handles fails the script.
