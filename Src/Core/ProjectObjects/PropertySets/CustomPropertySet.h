@@ -25,6 +25,8 @@ class TKQCustomPropertySetObject : public TKQPropertySetObject,
   void SetPropertyAsString(const QString& name, const QString& value, bool raise) override;
   bool CanAcceptValue(const QString& name, const QString& value, QString& typeName) const override;
   QString ToString() const override { return {}; }
+  QString ToStoredText(const QString& name, const QString& value) const override;
+  QString FromStoredText(const QString& name, const QString& text) const override;
   bool IsSecret(QStringView name) const override;
   std::vector<QString> GetSecrets() const;  // which no record may show
 
