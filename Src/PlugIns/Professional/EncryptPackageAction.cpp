@@ -56,8 +56,6 @@ bool TKQKitforgeEncryptPkgAction::Validate(TKQActionValidationError& errors) {
 bool TKQKitforgeEncryptPkgAction::Execute() {
   const QString input = ExpandOrFail(u"ActionPackageFile"_s, FActionPackageFile, true);
   const QString output = ExpandOrFail(u"OutputFile"_s, FOutputEncryptedFile, true);
-  if (QFileInfo(ToHostPath(input)) == QFileInfo(ToHostPath(output)))
-    throw EFailAction(u"Error: The encrypted file would replace the action package itself."_s);
   if (FPassword.isEmpty() && !GetUnreadableValue(*GetClass().FindProperty(u"PWDCookie")).isEmpty())
     throw EFailAction(u"Error: The password cannot be decrypted."_s);
   const QString password = ReadPassword(*this, u"Password"_s, FPassword);
@@ -66,6 +64,8 @@ bool TKQKitforgeEncryptPkgAction::Execute() {
     if (!QFileInfo::exists(ToHostPath(input))) throw EException(u"The file does not exist."_s);
     package.LoadFromXMLFile(input, true, false);
   });
+  if (QFileInfo(ToHostPath(input)) == QFileInfo(ToHostPath(output)))
+    throw EFailAction(u"Error: The encrypted file would replace the action package itself."_s);
   package.PackageVersion = FPackageVersion;
   FailWith(u"Error: "_s, [&] { ExportActionPackage(package, password, output); });
   LogSuccess(u"ActionPackage encrypted to: "_s + output);
