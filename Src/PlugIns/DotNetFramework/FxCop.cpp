@@ -387,8 +387,7 @@ class TFrameFxCopOptions : public TFxCopFrame {
     return TStringList::FromText(
         u"af ar az be bg ca cs da de dv el en es et eu fa fi fo fr gl gu he hi hr hu hy id is it ja ka kk kn "
         "ko kok ky lt lv mk mn mr ms nl no pa pl pt ro ru sa sk sl sq sr sv sw syr ta te th tr tt uk ur uz "
-        "vi "
-        "zh-CHS zh-CHT",
+        "vi zh-CHS zh-CHT",
         u" ");
   }
 };

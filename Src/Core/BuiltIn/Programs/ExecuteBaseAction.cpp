@@ -42,8 +42,7 @@ void TKQExecuteAbstractAction::Describe(TClass<TKQExecuteAbstractAction, TKQMult
       .Caption("Extra Params At Start")
       .Help(
           "Allows you to specify additional command line parameters - they are added before any other "
-          "command "
-          "line parameters that are added by the action");
+          "command line parameters that are added by the action");
   c.Property("ExtraCmdLineParamsAtEnd", &T::FExtraCmdLineParamsAtEnd)
       .Caption("Extra Params At End")
       .Help(
