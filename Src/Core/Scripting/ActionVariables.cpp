@@ -5,7 +5,6 @@
 #include "ProjectObjects/FileSets/FileSet.h"
 #include "ProjectObjects/List.h"
 #include "ProjectObjects/PropertySets/PropertySet.h"
-#include "Scripting/Automation/Objects.h"
 #include "Scripting/Automation/ScriptError.h"
 #include "Variables/Namespace.h"
 

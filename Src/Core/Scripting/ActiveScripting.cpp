@@ -11,7 +11,6 @@
 #include "Scripting/Site.h"
 #include "Scripting/VBScript/Interpreter.h"
 #include "Utils/Files/Files.h"
-#include "Utils/Path.h"
 
 namespace Tarvo {
 

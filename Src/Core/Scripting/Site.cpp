@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "Scripting/Automation/Objects.h"
 #include "Scripting/Automation/ScriptError.h"
 #include "Scripting/Functions.h"
 

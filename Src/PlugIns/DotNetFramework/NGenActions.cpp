@@ -2,7 +2,6 @@
 
 #include "PlugIns/DotNetFramework/BasePages.h"
 #include "Utils/Objects/ClassTable.h"
-#include "Utils/Strings.h"
 
 namespace Tarvo {
 

@@ -1,6 +1,5 @@
 #include "Scripting/Automation/RegExp.h"
 
-#include "Scripting/Automation/Objects.h"
 #include "Scripting/Automation/ScriptError.h"
 #include "Utils/Objects/ClassTable.h"
 

@@ -28,7 +28,6 @@ class TInstance final : public TScriptObject, public std::enable_shared_from_thi
   static void RunTerminate(const std::shared_ptr<TInstance>& instance);  // once
 
   const TClassMember& GetMember(QStringView name) const;
-  TValue CallValues(const TProcedure& procedure, std::span<TVariant> arguments);
 
   const TClassDefinition& FClass;
   std::vector<TValue> FFields;
