@@ -10,7 +10,6 @@ namespace Tarvo::Http {
 namespace {
 
 bool IsLetter(QChar c) { return (c >= u'a' && c <= u'z') || (c >= u'A' && c <= u'Z'); }
-bool IsDigit(QChar c) { return c >= u'0' && c <= u'9'; }
 
 // "C:\\..." or, in a URI, "C:/..."
 bool IsDrivePath(QStringView text, QChar separator) {

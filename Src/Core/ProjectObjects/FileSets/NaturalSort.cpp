@@ -8,8 +8,6 @@ namespace Tarvo {
 
 namespace {
 
-bool IsDigit(QChar c) { return c >= u'0' && c <= u'9'; }
-
 // Takes the digits, or the characters up to the next digit, off the text.
 QStringView TakeChunk(QStringView& text) {
   const bool digits = IsDigit(text.front());

@@ -9,7 +9,6 @@ namespace {
 
 bool IsLineBreak(QChar c) { return c == u'\r' || c == u'\n'; }
 bool IsBlank(QChar c) { return c == u' ' || c == u'\t' || c == u'\v' || c == u'\f' || c == QChar::Nbsp; }
-bool IsDigit(QChar c) { return c >= u'0' && c <= u'9'; }
 bool IsNameStart(QChar c) { return c.isLetter(); }
 bool IsNamePart(QChar c) { return c.isLetterOrNumber() || c == u'_'; }
 
