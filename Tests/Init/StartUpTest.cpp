@@ -9,6 +9,7 @@ int Runs = 0;
 TEST(StartUp, RaisesItsFirstErrorAgain) {
   static constexpr TStartUp::TRoutine routines[] = {
       [] { ++Runs; }, [] { throw EException(u"error "_s + QString::number(Runs)); }, [] { Runs = 100; }};
+  Runs = 0;
   TStartUp startUp(routines);
   EXPECT_EQ(MessageOf([&] { startUp.Run(); }), u"error 1"_s);
   EXPECT_EQ(MessageOf([&] { startUp.Run(); }), u"error 1"_s);
