@@ -1,12 +1,15 @@
 // Open files of the system that close by themselves.
 #pragma once
 
+#include <cerrno>
 #include <utility>
 
 #include <QByteArray>
 #include <sys/stat.h>
 
 namespace Tarvo::Platform {
+
+[[noreturn]] void Fail(int error = errno);  // raises std::system_error
 
 class TDescriptor {
  public:

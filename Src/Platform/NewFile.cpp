@@ -39,9 +39,8 @@ constexpr int AsFolder = O_PATH | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC;
 // sticky one.
 constexpr mode_t PublicFolders = S_ISVTX | S_IWOTH, StickyFolders = S_ISVTX;
 
-[[noreturn]] void Fail(int error) { throw std::system_error(error, std::generic_category()); }
 void Check(bool isDone) {
-  if (!isDone) Fail(errno);
+  if (!isDone) Fail();
 }
 
 void CheckOwner(const TFilePlace& place, mode_t guarded) {

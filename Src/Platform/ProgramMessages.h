@@ -8,6 +8,7 @@
 
 #include <QByteArray>
 
+#include "Platform/Descriptor.h"
 #include "Platform/Event.h"
 
 namespace Tarvo::Platform {
@@ -28,7 +29,7 @@ class TMessageReceiver {
 
   const THandler FHandler;
   const QByteArray FPath;
-  const int FSocket;
+  const TDescriptor FSocket;
   TEvent FStopped;
   std::jthread FThread;
 };

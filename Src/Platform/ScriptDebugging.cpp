@@ -6,7 +6,7 @@ namespace Tarvo::Platform {
 
 namespace {
 
-std::mutex Lock;
+std::mutex DebuggerLock;
 
 std::shared_ptr<IApplicationDebugger>& Debugger() {
   static std::shared_ptr<IApplicationDebugger> debugger;
@@ -16,14 +16,14 @@ std::shared_ptr<IApplicationDebugger>& Debugger() {
 }  // namespace
 
 void ConnectDebugger(std::shared_ptr<IApplicationDebugger> debugger) {
-  const std::lock_guard lock(Lock);
+  const std::lock_guard lock(DebuggerLock);
   Debugger().swap(debugger);
 }
 
 void DisconnectDebugger() { ConnectDebugger(nullptr); }
 
 std::shared_ptr<IApplicationDebugger> GetDebugger() {
-  const std::lock_guard lock(Lock);
+  const std::lock_guard lock(DebuggerLock);
   return Debugger();
 }
 

@@ -12,7 +12,7 @@ namespace {
 
 constexpr qint32 FullDepth = 100, LowDepth = 50;
 constexpr qint32 FillingDepth = 40;  // a receiver that is woken by then is there before senders have to wait
-constexpr std::chrono::minutes LongestWait(10);
+constexpr std::chrono::minutes LongestPause(10);
 
 struct TFlow {
   std::atomic<qint32> Depth = 0;
@@ -57,7 +57,7 @@ void TMessagingControl::PushbackIfNeeded() {
   std::unique_lock lock(flow.Lock);
   const auto isOpen = [&, seen = flow.Openings] { return flow.Openings != seen; };
   if (flow.Depth < FullDepth) return;
-  if (!flow.Changed.wait_for(lock, stop, LongestWait, isOpen) && !stop.stop_requested()) Open(flow);
+  if (!flow.Changed.wait_for(lock, stop, LongestPause, isOpen) && !stop.stop_requested()) Open(flow);
 }
 
 void TMessagingControl::NeverWaitOnThisThread() { NeverWaits = true; }

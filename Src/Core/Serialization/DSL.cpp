@@ -16,11 +16,9 @@ namespace {
 
 constexpr QStringView EscapedCharacters = u"\\\"+=>";
 
-bool IsBlank(QChar c) { return c == u' ' || c == u'\t' || c == u'\r' || c == u'\n'; }
-
 // A word that the parser can tell from a keyword.
 bool IsWord(const QString& text, bool allowProject) {
-  return !text.isEmpty() && std::ranges::none_of(text, IsBlank) &&
+  return !text.isEmpty() && std::ranges::none_of(text, EndsText) &&
          GetKeyword(text, allowProject) == TDSLTokenKind::tkText;
 }
 

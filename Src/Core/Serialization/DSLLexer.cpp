@@ -20,9 +20,10 @@ constexpr TKeyword Keywords[] = {{u"project", tkProject},
 
 bool IsBlank(QChar c) { return c == u' ' || c == u'\t'; }
 bool EndsLine(QChar c) { return c.isNull() || c == u'\r' || c == u'\n'; }
-bool EndsText(QChar c) { return EndsLine(c) || IsBlank(c); }
 
 }  // namespace
+
+bool EndsText(QChar c) { return EndsLine(c) || IsBlank(c); }
 
 TDSLTokenKind GetKeyword(QStringView word, bool allowProject) {
   for (const TKeyword& keyword : Keywords)

@@ -27,6 +27,8 @@ using TDSLTokenKinds = TSet<TDSLTokenKind>;
 // The kind of a word in any letter case; tkText when it is no keyword.
 TDSLTokenKind GetKeyword(QStringView word, bool allowProject);
 
+bool EndsText(QChar c);  // one without quotation marks
+
 // Cuts a project into runs of other characters than blanks, quoted texts without their quotation marks,
 // blanks, line ends, and the signs = > + where a run begins with them. What a backslash means is left to the
 // parser. Within a script, quotation marks have no meaning, and "beginscript" only behind a > sign, where the

@@ -12,7 +12,7 @@ namespace Tarvo {
 
 namespace {
 
-constexpr QStringView DocumentName = u"TRXML";
+constexpr QStringView TRXMLName = u"TRXML";
 
 class TObjectElementWriter final : public TObjectWriter {
  public:
@@ -141,7 +141,7 @@ void ReadMembers(const TXMLNode& element, const std::shared_ptr<TSerializableObj
 
 }  // namespace
 
-TTRXMLWriter::TTRXMLWriter() : FDocument(GetFileEncoding()) { FDocument.AddElement(DocumentName); }
+TTRXMLWriter::TTRXMLWriter() : FDocument(GetFileEncoding()) { FDocument.AddElement(TRXMLName); }
 
 void TTRXMLWriter::WriteObject(TSerializableObject& object) {
   TObjectElementWriter(GetCryptoAlgorithm(object), FDocument.GetElement()).WriteObject(object);

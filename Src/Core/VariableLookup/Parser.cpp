@@ -35,7 +35,7 @@ enum class TError {
 constexpr struct {
   QStringView Pattern;
   bool NamesClosingToken = false;
-} Messages[] = {
+} ErrorMessages[] = {
     {u"Expected %% or . or ( but got \"%s\"."},
     {u"Expected ) but got \"%s\"."},
     {u"Expected , or ) but got \"%s\"."},
@@ -415,7 +415,7 @@ bool TVariableLookupParser::Recover(TTokenKind closing) {
 void TVariableLookupParser::Report(TError error, TTokenKind closing, const QString& got, qsizetype begin) {
   if (FLastErrorEnd > begin) return;
   FLastErrorEnd = FCurrent.End;
-  const auto& message = Messages[static_cast<size_t>(error)];
+  const auto& message = ErrorMessages[static_cast<size_t>(error)];
   const QString text = message.NamesClosingToken ? Format(message.Pattern, ClosingText(closing), got)
                                                  : Format(message.Pattern, got);
   FResult.Errors.push_back(

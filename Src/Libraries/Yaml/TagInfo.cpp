@@ -9,8 +9,6 @@ namespace Tarvo::Yaml {
 
 namespace {
 
-const QString StandardPrefix = u"tag:yaml.org,2002:"_s;
-
 template <class... T>
 TYAMLTagInfoPtr MakeTag(TYAMLTagType type, const T&... parts) {
   return std::make_shared<const TYAMLTagInfo>(type, parts...);

@@ -7,6 +7,8 @@
 
 namespace Tarvo::Yaml {
 
+inline const QString StandardPrefix = QStringLiteral("tag:yaml.org,2002:");
+
 enum class TYAMLTagType {
   ytStandard,   // !!name
   ytGlobal,     // a URI

@@ -17,7 +17,7 @@ using Platform::TFolderReader;
 
 namespace {
 
-constexpr char Help[] = "FileSets.html";
+constexpr char FileSetHelpPage[] = "FileSets.html";
 
 const QString StopRequested = u"Stop Requested"_s;
 
@@ -34,7 +34,7 @@ void TKQFileSetDefineAction::Describe(TClass<TKQFileSetDefineAction, TKQAction>&
   c.StoredAs("action.fileset.define")
       .Title("FileSet define")
       .Help("Finds the files that the file set in it describes, so that others can use them.")
-      .HelpPage(Help, 6230);
+      .HelpPage(FileSetHelpPage, 6230);
   c.Property("FileSetName", &T::GetObjectName, &T::SetObjectName)
       .Caption("FileSet Name")
       .Help("The name of the FileSet.  Use this name in other actions that refer to the FileSet");
@@ -163,7 +163,7 @@ void TKQFileSetToVariableAction::Describe(TClass<TKQFileSetToVariableAction, TFi
   c.StoredAs("action.fileset.tovariable")
       .Title("FileSet to Variable")
       .Help("Writes the names of the files in a file set to a variable.")
-      .HelpPage(Help, 6240);
+      .HelpPage(FileSetHelpPage, 6240);
   c.Property("KQVariable", &T::FKQVariable).OfType("TVariableName").Help("The variable that gets the names");
   c.Property("QuoteType", &T::FQuoteType)
       .Default(TFileSetQuoteType::qtDouble)
@@ -204,7 +204,7 @@ void TKQFileSetLogFilesAction::Describe(TClass<TKQFileSetLogFilesAction, TFileSe
   c.StoredAs("action.fileset.logfiles")
       .Title("FileSet log files")
       .Help("Writes the names of the files in a file set to the log.")
-      .HelpPage(Help, 6250);
+      .HelpPage(FileSetHelpPage, 6250);
 }
 
 bool TKQFileSetLogFilesAction::DoFileSetOperation(TKQFileSetObject& fileSet) {
@@ -220,7 +220,7 @@ void TKQFileSetRefreshAction::Describe(TClass<TKQFileSetRefreshAction, TFileSetB
   c.StoredAs("action.fileset.refresh")
       .Title("FileSet Refresh")
       .Help("Looks for the files of a file set again.")
-      .HelpPage(Help, 6260);
+      .HelpPage(FileSetHelpPage, 6260);
 }
 
 bool TKQFileSetRefreshAction::DoFileSetOperation(TKQFileSetObject& fileSet) {
@@ -237,7 +237,7 @@ void TKQFileSetDeleteAction::Describe(TClass<TKQFileSetDeleteAction, TFileSetBas
   c.StoredAs("action.fileset.deletefiles")
       .Title("FileSet Delete Files")
       .Help("Deletes the files of a file set.")
-      .HelpPage(Help, 7570);
+      .HelpPage(FileSetHelpPage, 7570);
   c.Property("IgnoreDeleteFailures", &T::FIgnoreDeleteFailures)
       .Default(false)
       .Caption("Ignore delete failures")

@@ -9,7 +9,7 @@ namespace Tarvo {
 
 namespace {
 
-constexpr char Help[] = "Plugins\\StackAndQueues.html";
+constexpr char ListHelpPage[] = "Plugins\\StackAndQueues.html";
 
 }  // namespace
 
@@ -20,7 +20,7 @@ void TKQListDefineAction::Describe(TClass<TKQListDefineAction, TKQAction>& c) {
   c.StoredAs("action.stack-queue.define")
       .Title("Stack/Queue define")
       .Help("Makes an empty stack or queue, of the kind that the list in it says.")
-      .HelpPage(Help, 7000);
+      .HelpPage(ListHelpPage, 7000);
   c.Property("ListName", &T::GetObjectName, &T::SetObjectName)
       .Help("The name by which other actions find the list");
   c.Property("ListObject", &T::GetList, &T::SetList).NotStored();
@@ -90,7 +90,7 @@ void TKQListLogItemsAction::Describe(TClass<TKQListLogItemsAction, TListBaseActi
   c.StoredAs("action.stack-queue.logitems")
       .Title("Stack/Queue Log Items")
       .Help("Writes all items of a stack or queue to the log.")
-      .HelpPage(Help, 7090);
+      .HelpPage(ListHelpPage, 7090);
 }
 
 bool TKQListLogItemsAction::DoListOperation(TKQListObject& list) {
@@ -104,7 +104,7 @@ void TKQListPushAction::Describe(TClass<TKQListPushAction, TListBaseAction>& c) 
   c.StoredAs("action.stack-queue.push")
       .Title("Stack/Queue Push Item")
       .Help("Adds an item to a stack or queue.")
-      .HelpPage(Help, 7010);
+      .HelpPage(ListHelpPage, 7010);
   c.Property("Item", &TKQListPushAction::FItem).Help("The item to add");
   c.Property("ExpandVars", &TKQListPushAction::FExpandVars)
       .Default(true)
@@ -150,7 +150,7 @@ void TKQListPopAction::Describe(TClass<TKQListPopAction, TListReadAction>& c) {
   c.StoredAs("action.stack-queue.pop")
       .Title("Stack/Queue Pop")
       .Help("Takes the next item from a stack or queue.")
-      .HelpPage(Help, 7020);
+      .HelpPage(ListHelpPage, 7020);
   c.Property("WaitTime", &TKQListPopAction::FWaitTime)
       .Default(0)
       .Help("In an asynchronous group: how many seconds to wait for an item");
@@ -207,7 +207,7 @@ void TKQListPeekAction::Describe(TClass<TKQListPeekAction, TListReadAction>& c) 
   c.StoredAs("action.stack-queue.peek")
       .Title("Stack/Queue Peek")
       .Help("Reads the next item of a stack or queue, and leaves it there.")
-      .HelpPage(Help, 7030);
+      .HelpPage(ListHelpPage, 7030);
 }
 
 bool TKQListPeekAction::DoListOperation(TKQListObject& list) {
@@ -221,7 +221,7 @@ void TKQListGetCountAction::Describe(TClass<TKQListGetCountAction, TListBaseActi
   c.StoredAs("action.stack-queue.count")
       .Title("Stack/Queue get Count")
       .Help("Counts the items of a stack or queue.")
-      .HelpPage(Help, 7050);
+      .HelpPage(ListHelpPage, 7050);
   c.Property("SaveToVariable", &TKQListGetCountAction::FSaveToVariable)
       .OfType("TVariableName")
       .Help("The variable that gets the number");
@@ -241,7 +241,7 @@ void TKQListInsertAction::Describe(TClass<TKQListInsertAction, TListBaseAction>&
   c.StoredAs("action.stack-queue.insert")
       .Title("Stack/Queue Insert item")
       .Help("Puts an item at any place of a stack or queue.")
-      .HelpPage(Help, 7040);
+      .HelpPage(ListHelpPage, 7040);
   c.Property("Item", &TKQListInsertAction::FItem).Help("The item to put there");
   c.Property("Index", &TKQListInsertAction::FIndex).Help("The place, where 0 is that of the next item");
   c.Property("ExpandVars", &TKQListInsertAction::FExpandVars)
@@ -270,7 +270,7 @@ void TKQListIsEmptyAction::Describe(TClass<TKQListIsEmptyAction, TListBaseAction
   c.StoredAs("action.stack-queue.isempty")
       .Title("Stack/Queue is Empty")
       .Help("Finds out whether a stack or queue is empty.")
-      .HelpPage(Help, 7060);
+      .HelpPage(ListHelpPage, 7060);
   c.Property("SaveToVariable", &TKQListIsEmptyAction::FSaveToVariable)
       .OfType("TVariableName")
       .Help("The variable that gets whether it is empty");
@@ -295,7 +295,7 @@ void TKQListClearAction::Describe(TClass<TKQListClearAction, TListBaseAction>& c
   c.StoredAs("action.stack-queue.clear")
       .Title("Stack/Queue Clear")
       .Help("Removes all items of a stack or queue.")
-      .HelpPage(Help, 7070);
+      .HelpPage(ListHelpPage, 7070);
 }
 
 bool TKQListClearAction::DoListOperation(TKQListObject& list) {
@@ -310,7 +310,7 @@ void TKQListContainsAction::Describe(TClass<TKQListContainsAction, TListBaseActi
   c.StoredAs("action.stack-queue.contains")
       .Title("Stack/Queue Contains")
       .Help("Looks for an item in a stack or queue.")
-      .HelpPage(Help);
+      .HelpPage(ListHelpPage);
   c.Property("SaveToVariable", &TKQListContainsAction::FSaveToVariable)
       .OfType("TVariableName")
       .Help("The variable that gets whether the item is there");

@@ -16,17 +16,17 @@ namespace {
 constexpr int FailedToStart = -998, FailedToRun = -999;
 
 // A message group for as long as it lives.
-class TGroup {
+class TLogGroup {
  public:
-  TGroup(TKQAction& action, const QString& name, TMessageGroupType type) : FAction(action) {
+  TLogGroup(TKQAction& action, const QString& name, TMessageGroupType type) : FAction(action) {
     action.StartMessageGroup(name, type, TStatusTag::Information);
   }
-  ~TGroup() {
+  ~TLogGroup() {
     RunInDestructor(
         [this] { FAction.EndMessageGroup(Result ? TStatusTag::Information : TStatusTag::Error); });
   }
-  TGroup(const TGroup&) = delete;
-  TGroup& operator=(const TGroup&) = delete;
+  TLogGroup(const TLogGroup&) = delete;
+  TLogGroup& operator=(const TLogGroup&) = delete;
 
   bool Result = false;
 
@@ -71,7 +71,7 @@ bool TKQExecuteAbstractAction::Execute() {
   Guard(FailedToStart, [&] { process = PrepareProcess(*line); });
   if (!process) return false;
 
-  std::optional<TGroup> group;
+  std::optional<TLogGroup> group;
   if (LogWithGroups())
     group.emplace(*this, u"Executing external process: "_s + FExecutable, TMessageGroupType::gtMessages);
   if (GetLogProcessParameters()) LogParameters(*process, *line);
@@ -162,7 +162,7 @@ void TKQExecuteAbstractAction::LogParameters(const TKQProcess& process, const TC
 }
 
 bool TKQExecuteAbstractAction::RunProgram(TKQProcess& process) {
-  std::optional<TGroup> group;
+  std::optional<TLogGroup> group;
   const auto startGroup = [&] {
     if (LogWithGroups()) group.emplace(*this, u"Output from "_s + FExecutable, TMessageGroupType::gtConsole);
   };

@@ -11,8 +11,6 @@ namespace Tarvo {
 
 namespace {
 
-constexpr char Help[] = "PropertySets.html";
-
 // Lines name=True choose a property.
 bool IsChosen(const QString& line) {
   bool isChosen = false;
@@ -28,7 +26,7 @@ void TKQPropertySetDefineAction::Describe(TClass<TKQPropertySetDefineAction, TKQ
   c.StoredAs("action.propertyset.define")
       .Title("PropertySet define")
       .Help("Makes the property set that stands in it, so that others can use it.")
-      .HelpPage(Help, 4690);
+      .HelpPage(PropertySetHelpPage, 4690);
   c.Property("PropertySetName", &T::GetObjectName, &T::SetObjectName)
       .Help("The name by which other actions find the property set");
   c.Property("ExcludedProperties", &T::FExcludedProperties).Help("Properties that others do not see");
@@ -100,7 +98,7 @@ void TKQPropertySetSetValuesAction::Describe(
   c.StoredAs("action.propertyset.setvalues")
       .Title("PropertySet assign properties")
       .Help("Sets properties of a property set.")
-      .HelpPage(Help, 4780);
+      .HelpPage(PropertySetHelpPage, 4780);
   c.Property("ValuesToSet", &TKQPropertySetSetValuesAction::FValuesToSet)
       .Help("The properties to set, as name=True");
   c.Property("SetValuesTo", &TKQPropertySetSetValuesAction::FSetValuesTo)
@@ -119,7 +117,7 @@ void TKQPropertySetIncAction::Describe(TClass<TKQPropertySetIncAction, TProperty
   c.StoredAs("action.propertyset.incvalue")
       .Title("PropertySet increment value")
       .Help("Adds a number to a property of a property set.")
-      .HelpPage(Help, 4760);
+      .HelpPage(PropertySetHelpPage, 4760);
   c.Property("TheProperty", &TKQPropertySetIncAction::FTheProperty).Help("The name of the property");
   c.Property("IncrementBy", &TKQPropertySetIncAction::FIncrementBy).Default(1).Help("The number to add");
 }
@@ -153,7 +151,7 @@ void TKQPropertySetLogAction::Describe(TClass<TKQPropertySetLogAction, TProperty
   c.StoredAs("action.propertyset.logvalues")
       .Title("PropertySet log current values")
       .Help("Writes all properties of a property set to the log.")
-      .HelpPage(Help, 4770);
+      .HelpPage(PropertySetHelpPage, 4770);
 }
 
 bool TKQPropertySetLogAction::DoPropertySetOperation(TKQPropertySetObject& set) {
@@ -169,7 +167,7 @@ void TKQPropertySetToVariableAction::Describe(
   c.StoredAs("action.propertyset.tovariable")
       .Title("PropertySet to Variable")
       .Help("Joins properties of a property set, such as the parts of a version, in a variable.")
-      .HelpPage(Help, 4790);
+      .HelpPage(PropertySetHelpPage, 4790);
   c.Property("ChosenProperties", &T::FChosenProperties).Help("The properties, in their order");
   c.Property("KQVariable", &T::FKQVariable).OfType("TVariableName").Help("The variable that gets the text");
   c.Property("Prefix", &T::FPrefix).Help("The text before the first value");

@@ -6,6 +6,8 @@
 
 namespace Tarvo {
 
+constexpr char PropertySetHelpPage[] = "PropertySets.html";
+
 class TKQPropertySetDefineAction : public TDefineObjectAction {
  public:
   static void Describe(TClass<TKQPropertySetDefineAction, TKQAction>& c);

@@ -13,8 +13,6 @@ namespace Tarvo {
 
 namespace {
 
-constexpr char Help[] = "PropertySets.html";
-
 // An INI file has one line for each value. Texts of this system often break theirs with LF alone.
 const std::pair<QString, QString> LineBreaks[] = {
     {u"\r\n"_s, CRLFToken.toString()}, {u"\n"_s, u"@@-n-@@"_s}, {u"\r"_s, u"@@-r-@@"_s}};
@@ -97,7 +95,7 @@ void TKQPropertySetSaveToINIAction::Describe(
   c.StoredAs("action.propertyset.savetoini")
       .Title("PropertySet save to INI file")
       .Help("Writes a property set to a section of an INI file.")
-      .HelpPage(Help, 4700);
+      .HelpPage(PropertySetHelpPage, 4700);
   c.Property("INIFilename", &TKQPropertySetSaveToINIAction::FINIFilename).Help("The INI file");
   c.Property("Section", &TKQPropertySetSaveToINIAction::FSection)
       .Help("The section in it, which is replaced");
@@ -120,7 +118,7 @@ void TKQPropertySetLoadFromINIAction::Describe(
   c.StoredAs("action.propertyset.loadfromini")
       .Title("PropertySet load from INI file")
       .Help("Reads a property set from a section of an INI file.")
-      .HelpPage(Help, 4730);
+      .HelpPage(PropertySetHelpPage, 4730);
   c.Property("INIFilename", &TKQPropertySetLoadFromINIAction::FINIFilename).Help("The INI file");
   c.Property("Section", &TKQPropertySetLoadFromINIAction::FSection).Help("The section in it");
   c.Property("FailIfFileMissing", &TKQPropertySetLoadFromINIAction::FFailIfFileMissing)
@@ -154,7 +152,7 @@ void TKQPropertySetSaveToRegAction::Describe(
   c.StoredAs("action.propertyset.savetoregistry")
       .Title("PropertySet save to Registry")
       .Help("Writes a property set to the registry store of this machine.")
-      .HelpPage(Help, 4710);
+      .HelpPage(PropertySetHelpPage, 4710);
   c.Property("RegRoot", &TKQPropertySetSaveToRegAction::FRegRoot)
       .Default(0)
       .Help("The number of the root, such as 2147483649 for that of the user");
@@ -179,7 +177,7 @@ void TKQPropertySetLoadFromRegAction::Describe(
   c.StoredAs("action.propertyset.loadfromreg")
       .Title("PropertySet load from registry")
       .Help("Reads a property set from the registry store of this machine.")
-      .HelpPage(Help, 4740);
+      .HelpPage(PropertySetHelpPage, 4740);
   c.Property("RegRoot", &TKQPropertySetLoadFromRegAction::FRegRoot)
       .Default(0)
       .Help("The number of the root, such as 2147483649 for that of the user");
@@ -205,7 +203,7 @@ void TKQPropertySetSaveToKQDAction::Describe(
   c.StoredAs("action.propertyset.savetokqd")
       .Title("PropertySet save to proj info")
       .Help("Writes a property set to the information file beside the project.")
-      .HelpPage(Help, 4720);
+      .HelpPage(PropertySetHelpPage, 4720);
 }
 
 bool TKQPropertySetSaveToKQDAction::DoPropertySetOperation(TKQPropertySetObject& set) {
@@ -225,7 +223,7 @@ void TKQPropertySetLoadFromKQDAction::Describe(
   c.StoredAs("action.propertyset.loadfromkqd")
       .Title("PropertySet load from proj info")
       .Help("Reads a property set from the information file beside the project.")
-      .HelpPage(Help, 4750);
+      .HelpPage(PropertySetHelpPage, 4750);
   c.Property("FailIfFileMissing", &TKQPropertySetLoadFromKQDAction::FFailIfFileMissing)
       .Default(false)
       .Help("Fail if the property set has never been saved there");

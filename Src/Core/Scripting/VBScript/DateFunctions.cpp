@@ -264,7 +264,7 @@ TValue FormatDate(TFrame&, TValues arguments) {
   }
 }
 
-constexpr TBuiltIn Functions[] = {
+constexpr TBuiltIn DateFunctionTable[] = {
     {u"Date", 0, 0, Today},
     {u"DateAdd", 3, 3, DateAdd},
     {u"DateDiff", 3, 5, DateDiff},
@@ -290,6 +290,6 @@ constexpr TBuiltIn Functions[] = {
 
 }  // namespace
 
-std::span<const TBuiltIn> DateFunctions() { return Functions; }
+std::span<const TBuiltIn> DateFunctions() { return DateFunctionTable; }
 
 }  // namespace Tarvo::VBScript

@@ -239,7 +239,7 @@ bool TTokenReader::IsReserved(const TToken& token) {
 }
 
 void TTokenReader::GoDeeper() {
-  if (++FNesting > DeepestNesting) Fail(TSyntaxError::OutOfMemory);
+  if (++FNesting > DeepestNesting) Fail(TSyntaxError::NestedTooDeeply);
 }
 
 bool TTokenReader::TakeIf(QStringView word) {

@@ -11,8 +11,6 @@ namespace {
 
 using enum TScriptErrorNumber;
 
-constexpr qint64 CurrencyUnit = 10000;
-
 TValue CheckedNumber(TKind kind, double value) {
   if (kind == TKind::Single) value = double(float(value));
   if (!std::isfinite(value)) throw EScriptError(Overflow);

@@ -115,7 +115,7 @@ TValue MajorVersion(TFrame&, TValues) { return {TKind::Long, qint64(5)}; }
 TValue MinorVersion(TFrame&, TValues) { return {TKind::Long, qint64(8)}; }
 TValue BuildVersion(TFrame&, TValues) { return {TKind::Long, qint64(16384)}; }
 
-constexpr TBuiltIn Functions[] = {
+constexpr TBuiltIn ScriptFunctionTable[] = {
     {u"CreateObject", 1, 2, CreateObject, false},
     {u"Eval", 1, 1, Eval, false},
     {u"Execute", 1, 1, Execute, false},
@@ -132,7 +132,7 @@ constexpr TBuiltIn Functions[] = {
 
 }  // namespace
 
-std::span<const TBuiltIn> ScriptFunctions() { return Functions; }
+std::span<const TBuiltIn> ScriptFunctions() { return ScriptFunctionTable; }
 
 std::shared_ptr<IDispatch> MakeErrObject(const std::shared_ptr<TLastError>& error) {
   return New<TErrObject>(error);

@@ -10,7 +10,7 @@ constexpr struct {
   TSyntaxError Error;
   QStringView Text;
 } Texts[] = {
-    {TSyntaxError::OutOfMemory, u"Out of memory"},
+    {TSyntaxError::NestedTooDeeply, u"Out of memory"},
     {TSyntaxError::SyntaxError, u"Syntax error"},
     {TSyntaxError::ExpectedOpenBracket, u"Expected '('"},
     {TSyntaxError::ExpectedCloseBracket, u"Expected ')'"},

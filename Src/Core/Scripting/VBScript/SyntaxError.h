@@ -6,7 +6,7 @@ namespace Tarvo::VBScript {
 
 // A mistake in the text of a script.
 enum class TSyntaxError {
-  OutOfMemory = 1001,
+  NestedTooDeeply = 1001,
   SyntaxError = 1002,
   ExpectedOpenBracket = 1005,
   ExpectedCloseBracket = 1006,

@@ -318,7 +318,7 @@ TValue Unescape(TFrame&, TValues arguments) {
   return TValue(result);
 }
 
-constexpr TBuiltIn Functions[] = {
+constexpr TBuiltIn TextFunctionTable[] = {
     {u"Asc", 1, 1, Asc},
     {u"AscB", 1, 1, AscB},
     {u"AscW", 1, 1, AscW},
@@ -355,6 +355,6 @@ constexpr TBuiltIn Functions[] = {
 
 }  // namespace
 
-std::span<const TBuiltIn> TextFunctions() { return Functions; }
+std::span<const TBuiltIn> TextFunctions() { return TextFunctionTable; }
 
 }  // namespace Tarvo::VBScript

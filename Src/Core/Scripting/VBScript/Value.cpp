@@ -14,7 +14,6 @@ namespace {
 
 using enum TScriptErrorNumber;
 
-constexpr qint64 CurrencyUnit = 10000;
 constexpr size_t MostItems = 1 << 27;  // of an array; more is a mistake of the script
 
 struct TRange {

@@ -34,6 +34,8 @@ enum class TKind : quint8 {
   Array
 };
 
+constexpr qint64 CurrencyUnit = 10000;  // 1 as a Currency
+
 // Converting an object means its default member. What does not convert raises EScriptError.
 class TValue {
  public:

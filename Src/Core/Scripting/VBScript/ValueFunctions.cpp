@@ -133,7 +133,7 @@ TValue LBound(TFrame&, TValues arguments) {
   return {TKind::Long, qint64(0)};
 }
 
-constexpr TBuiltIn Functions[] = {
+constexpr TBuiltIn ValueFunctionTable[] = {
     {u"Array", 0, AnyCount, ArrayOf},
     {u"CBool", 1, 1, CBool},
     {u"CByte", 1, 1, ToWhole<TKind::Byte>},
@@ -158,6 +158,6 @@ constexpr TBuiltIn Functions[] = {
 
 }  // namespace
 
-std::span<const TBuiltIn> ValueFunctions() { return Functions; }
+std::span<const TBuiltIn> ValueFunctions() { return ValueFunctionTable; }
 
 }  // namespace Tarvo::VBScript

@@ -43,7 +43,6 @@ template <class T>
 using TOwned = std::unique_ptr<T, TFree>;
 
 xmlNode* Tree(void* node) { return static_cast<xmlNode*>(node); }
-const char* Chars(const xmlChar* text) { return reinterpret_cast<const char*>(text); }
 const xmlChar* XmlChars(const QByteArray& text) { return reinterpret_cast<const xmlChar*>(text.constData()); }
 
 // A text may begin with U+FEFF, which Qt would drop.

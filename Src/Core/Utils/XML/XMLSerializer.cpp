@@ -12,8 +12,6 @@ namespace Tarvo {
 
 namespace {
 
-const char* Chars(const xmlChar* text) { return reinterpret_cast<const char*>(text); }
-
 // What stands for the character in a file, or none when it stands for itself.
 const char* FindEscape(char previous, const char* c, bool inAttribute) {
   switch (*c) {

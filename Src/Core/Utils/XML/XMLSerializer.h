@@ -10,6 +10,9 @@ struct _xmlNode;
 
 namespace Tarvo {
 
+// The bytes of a text of libxml2.
+inline const char* Chars(const unsigned char* text) { return reinterpret_cast<const char*>(text); }
+
 // Writes the node as UTF-8, in pieces that end between two characters, and without a declaration. Line breaks
 // are CR LF, also within texts. With an indentation step, every element and CDATA section begins a line,
 // unless there is text beside it.

@@ -8,8 +8,6 @@ namespace Tarvo::Yaml {
 
 namespace {
 
-const QString StandardPrefix = u"tag:yaml.org,2002:"_s;
-
 [[noreturn]] void Fail(const TYAMLToken& token, const QString& message) {
   throw EYAMLParseException(message, token.Line, token.Column);
 }
