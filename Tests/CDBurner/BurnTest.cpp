@@ -197,6 +197,16 @@ TEST_F(Burner, FindsWhatIsNotOnTheDisc) {
                  u"data or be unusable."_s));
 }
 
+TEST_F(Burner, WritesAgainAfterADiscThatCannotBeOpened) {
+  const QByteArray content(1 << 20, 'a');
+  ReplaceFile(File(u"a.iso"_s), content);
+  ASSERT_TRUE(QFile::link(File(u"no folder/disc"_s), File(u"disc"_s)));
+  EXPECT_THAT(BurnISO(), Contains(u"The run has failed."_s));
+  ASSERT_TRUE(QFile::remove(File(u"disc"_s)));
+  EXPECT_THAT(BurnISO(), Contains(u"The run has succeeded."_s));
+  EXPECT_TRUE(ReadFile(File(u"disc"_s)).startsWith(content));
+}
+
 TEST_F(Burner, BeginsNothingThatDoesNotFit) {
   QFile image(File(u"a.iso"_s));
   ASSERT_TRUE(image.open(QIODevice::WriteOnly));
