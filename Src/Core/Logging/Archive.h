@@ -72,7 +72,7 @@ class TKQLogArchive {
   void Write(const TCoreMessage& message);
   void IgnoreBuild();  // a run begins that is not to be recorded
   void TerminateBuildNOW();
-  std::chrono::nanoseconds CommitLog();  // how long the disk took
+  void CommitLog();
   void WaitForBuildFinish();
 
   // Reading (see Logging/Queries.h).
@@ -103,6 +103,7 @@ class TKQLogArchive {
   void OpenFile(const QString& fileName, bool isReadOnly, const TDBProgressCallback& progress);
   void CloseFile();
   QString MoveAside(const Platform::EDatabaseError& error);
+  void Commit();
   void CommitRegularly(const std::stop_token& stop);
   void TryToWrite(const std::function<void()>& work);
   template <class TQuery>
@@ -115,7 +116,9 @@ class TKQLogArchive {
   Platform::TFileModel FModel;             // for new files
   std::optional<QString> FCurrentBuildID;  // empty when it is not recorded; none before the first run
   bool FBuildRunning = false;
-  bool FHasFailed = false;  // to write the run that is going on
+  bool FHasFailed = false;   // to write the run that is going on
+  bool FHasStarted = false;  // a run, with the last message
+  std::chrono::steady_clock::time_point FNextCommit;
   std::atomic<int> FMaxEntries = 25;
 
   std::jthread FCommitter;  // ends first
