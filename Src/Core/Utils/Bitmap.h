@@ -18,7 +18,7 @@ class TBitmapUtils {
 // What the resources of all loaded modules have under the name: a PNG file or a bitmap; empty when there is
 // none.
 QByteArray LoadPicture(const QString& name);
-// Whether a picture has 16 by 16 pixels. Its head tells, since only the IDE has what it takes to draw it.
+// Whether a picture has 16 by 16 pixels. Only its header is read, since the engine cannot decode pictures.
 bool IsIcon(const QByteArray& picture);
 
 }  // namespace Tarvo

@@ -176,7 +176,7 @@ int MillisecondsOf(const QString& fraction) { return fraction.left(3).leftJustif
 }  // namespace
 
 TDateTime TDateTime::Now() {
-  // The system reads a file to tell the local time. Within one second, the distance from UTC stays the same.
+  // The system reads a file to tell the local time. So the distance from UTC is found out only once a second.
   static std::atomic<qint64> known = 0;  // the second and, in its last digits, the distance
   constexpr qint64 Digits = 1'000'000, Middle = Digits / 2;
   const qint64 now = QDateTime::currentMSecsSinceEpoch(), second = now / 1000;

@@ -37,9 +37,9 @@ TDateTime TextToDateTime(const QString& text);  // raises EConvertError
 // Dates in the forms of other programs.
 class TDateTimeUtils {
  public:
-  // Reads a text that has exactly the pattern: yyyy, yy, y, MM, M, dd, d, hh, h, nn, n, ss and s, where one
-  // letter alone also takes two digits (but y one); anything else stands for itself. It must have a whole
-  // date. The pivot is the last year that yy and y can mean: as such, or 0 to 99 years from now.
+  // Reads a text that has exactly the pattern: yyyy, yy, y, MM, M, dd, d, hh, h, nn, n, ss and s, where M, d,
+  // h, n and s also take two digits; anything else stands for itself. It must have a whole date. A year read
+  // by yy or y is never later than the pivot: a year or, from 0 to 99, a number of years from now.
   static bool TryStrToDateExact(const QString& text, const QString& pattern, int pivotYear, TDateTime& value);
 
   static TDateTime UtcNow();

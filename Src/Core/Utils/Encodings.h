@@ -21,7 +21,7 @@ struct TDecodedText {
 TDecodedText DecodeText(QByteArrayView bytes);
 // Of a known encoding, without a mark. What is no valid text becomes U+FFFD.
 QString DecodeText(QByteArrayView bytes, TTextEncoding encoding);
-// How many bytes at the end belong to a character of which others may follow.
+// How many bytes at the end are only the beginning of a character, whose other bytes may still come.
 qsizetype CountCutBytes(QByteArrayView bytes, TTextEncoding encoding);
 
 // A letter that Ansi does not have becomes "?".

@@ -13,7 +13,7 @@ std::atomic<int> Guards = 0;
 }  // namespace
 
 TExitGuard::TExitGuard() {
-  // Late enough to come before the engine's static objects are destroyed.
+  // Registered only now, so that it is called before the engine's static objects are destroyed.
   [[maybe_unused]] static const int once = std::atexit(OnExit);
   ++Guards;
 }

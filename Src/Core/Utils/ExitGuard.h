@@ -12,7 +12,7 @@ class TExitGuard {
   TExitGuard(const TExitGuard&) = delete;
   TExitGuard& operator=(const TExitGuard&) = delete;
 
-  static void OnExit();  // also for runtimes that wait for their threads before they call exit
+  static void OnExit();  // also called by Mono, whose own exit would first wait for its threads
 };
 
 }  // namespace Tarvo

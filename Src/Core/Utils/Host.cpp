@@ -23,7 +23,7 @@ constexpr qsizetype MaxReportLength = 0x80000;
 std::atomic<TErrorReportingProcedure> ErrorReportingProcedure = nullptr;
 std::atomic<TStackTraceProc> StackTraceProcedure = nullptr;
 
-// A report that cannot be read stays for whoever can, under a name of its own.
+// Renames a report that cannot be read, so that the new one does not replace it.
 void MoveAside(const QString& path) {
   for (int number = 1;; ++number) {
     const QString free = path + u'.' + QString::number(number);

@@ -24,7 +24,8 @@ using TStackTraceProc = QString (*)(bool, bool, bool);
 void AssignStackTraceProc(TStackTraceProc procedure);
 QString GetStackTrace(bool first = false, bool second = false, bool third = false);  // empty without one
 
-// Puts the text in front of the report file in the temporary folder. Raises nothing but a missing folder.
+// Puts the text in front of the report file in the temporary folder. Raises only when there is no such
+// folder.
 void WriteBugReportFile(const QString& text);
 
 // "{8-4-4-4-12}" in upper-case hexadecimal digits.

@@ -23,7 +23,7 @@ struct TState {
   std::function<void()> OnQueued;
 };
 
-// Other threads may still wait while the process ends.
+// Never destroyed: other threads may still wait for it while the process ends.
 TState& State() {
   static auto& state = *new TState;
   return state;

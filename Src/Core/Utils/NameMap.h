@@ -14,7 +14,7 @@ struct TNameHash {
   size_t operator()(QStringView name) const {
     size_t hash = 14695981039346656037ULL;
     for (const QChar c : name) {
-      if (c.isLowSurrogate()) continue;  // which may change with the case of its letter
+      if (c.isLowSurrogate()) continue;  // upper and lower case of one letter may differ in it
       const char32_t letter = c.unicode();
       hash ^= letter >= 128                      ? QChar::toLower(letter)
               : letter >= U'A' && letter <= U'Z' ? letter + 32

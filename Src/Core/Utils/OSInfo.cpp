@@ -20,7 +20,7 @@ constexpr struct {
                 {TFamily::WindowsNT, 5, 0, osWin2000},      {TFamily::WindowsNT, 5, 1, osWinXP},
                 {TFamily::WindowsNT, 5, 2, osWinServer2003}};
 
-// The first line counts whose suite the system has; 0 is every system.
+// The first line that fits the system counts. Its suite is a bit that the system must have; 0 fits all.
 constexpr struct {
   bool IsServer;
   TOSProduct Product;

@@ -15,7 +15,7 @@ enum class TOSProductType {
   ptNTAdvancedServer
 };
 
-// Every system that is no Windows, and every later Windows, is the unknown product without an edition.
+// Any system but those of TOSProduct is the unknown product, without an edition.
 class TOSInfo {
  public:
   explicit TOSInfo(const Platform::TSystemVersion& version = Platform::GetSystemVersion())

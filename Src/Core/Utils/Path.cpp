@@ -38,8 +38,8 @@ qsizetype PositionOfName(QStringView path) {
   return position;
 }
 
-// Without "." and "..". A drive, a server and the root stay, whatever climbs above them; what climbs out of a
-// relative path leads it. Empty when nothing is left.
+// Without "." and "..". No ".." leads above a drive, a server or the root. Those that lead out of a relative
+// path stay at its beginning. Empty when nothing is left.
 QString ResolveDots(const QString& path) {
   const QChar separator = SeparatorOf(path);
   const bool isWindows = IsWindowsPath(path);

@@ -20,7 +20,7 @@ struct TFree {
 };
 using TMatchData = std::unique_ptr<pcre2_match_data, TFree>;
 
-// Never null, which is no pattern.
+// Never null, which PCRE2 refuses.
 PCRE2_SPTR Units(QStringView text) {
   return reinterpret_cast<PCRE2_SPTR>(text.isNull() ? u"" : text.utf16());
 }
@@ -58,15 +58,15 @@ pcre2_code* Compile(const QString& pattern, RegExOptions options) {
   return code;
 }
 
-// The engine's own check of every text takes longer than most matches.
+// Whether the text is valid UTF-16. PCRE2 would check it too, which takes longer than most matches.
 bool IsSound(QStringView text) {
-  char16_t surrogates = 0;  // as wide as a unit, so that the compiler tests many at a time
+  char16_t surrogates = 0;  // as wide as a character, so that the compiler tests many at a time
   for (const char16_t *c = text.utf16(), *end = c + text.size(); c != end; ++c)
     surrogates |= char16_t((*c & 0xF800) == 0xD800);
   return surrogates == 0 || text.isValidUtf16();
 }
 
-// The same text with U+FFFD for each half of a letter.
+// The same text with U+FFFD for each surrogate that has lost its other half.
 QString MakeSound(QString text) {
   if (IsSound(text)) return text;
   for (qsizetype i = 0; i < text.size(); ++i) {
@@ -78,7 +78,7 @@ QString MakeSound(QString text) {
   return text;
 }
 
-// The text is sound. The position counts from 0; inside a letter it means the next one.
+// The text must be sound. The position counts from 0; between two surrogates, the search begins behind them.
 bool FindNext(const pcre2_code* code, QStringView text, qsizetype from, pcre2_match_data* data) {
   from = std::max<qsizetype>(from, 0);
   if (from > text.size()) return false;
@@ -192,7 +192,7 @@ TGroup LastGroup(const TMatch& match) {
 
 }  // namespace
 
-// The pattern and, from its first use on, the engine's form of it.
+// The pattern and, from its first use on, what PCRE2 has compiled of it.
 class TRegularExpression::TPattern {
  public:
   TPattern(const QString& text, RegExOptions options) : FText(text), FOptions(options) {
@@ -219,7 +219,7 @@ class TRegularExpression::TPattern {
 struct TMatch::TSearch {
   std::shared_ptr<const TRegularExpression::TPattern> Pattern;
   QString Text;
-  QString SoundText;  // what the engine sees of it
+  QString SoundText;  // what PCRE2 gets to see
 };
 
 TMatch::TMatch(std::shared_ptr<const TSearch> search, std::vector<TGroup> groups)

@@ -14,7 +14,8 @@ namespace Tarvo {
 // The one way to write a whole file. The new content is written beside the file and takes its place with
 // Commit, with the owner and the permissions that the old one had; without Commit nothing changes. A device
 // or a named pipe is no content to replace, and gets everything as it is written. Raises EException when
-// anything fails, and for what others have prepared in folders like /tmp.
+// anything fails, and where another user has put a link or file of that name into a folder that everybody can
+// write, such as /tmp.
 class TReplacedFile {
  public:
   // Where there is no old one, a new file gets the rights of the model.

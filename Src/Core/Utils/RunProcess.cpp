@@ -33,7 +33,7 @@ class TOutputFile {
   }
 
   int GetDescriptor() const { return FFile.handle(); }
-  // Opened once more: the position of the first one is the program's.
+  // Opens the file once more, since the program goes on writing at the position of FFile.
   QString Read() const { return DecodeText(ReadFile(FFile.fileName())).Text; }
 
  private:

@@ -8,8 +8,8 @@
 
 namespace Tarvo {
 
-// Texts that nobody may read, such as passwords, and how other texts are kept free of them. There may be
-// many.
+// Texts that nobody may read, such as passwords, and how other texts are kept free of them. Also fast with
+// many of them.
 class TSecrets {
  public:
   static constexpr qsizetype ShortestLength = 4;  // a shorter one would also be found where it is none
@@ -23,7 +23,7 @@ class TSecrets {
   void Insert(const QString& secret);
   qsizetype GetLengthAt(const QString& text, qsizetype position) const;  // 0: none begins there
 
-  // By the first characters of each, which fill 64 bits; those with the same ones from the longest on.
+  // By their first four characters, as one number; those that begin alike from the longest on.
   std::unordered_map<quint64, std::vector<QString>> FByBeginning;
   std::bitset<1024> FBeginnings;  // rules out most positions of a text at once
 };

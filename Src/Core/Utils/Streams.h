@@ -24,8 +24,8 @@ QByteArray ReadFile(const QString& path);
 
 void WriteBytes(QIODevice& stream, const QByteArray& bytes);
 
-// Answers how many bytes were written. A full disk takes the first part of a piece without an error, so the
-// rest is written again, until the stream knows one.
+// Answers how many bytes were written. A disk that becomes full takes the first part of a piece without an
+// error. Only writing the rest then gives the error.
 qint64 WriteAll(QIODevice& stream, const char* data, qint64 size);
 
 }  // namespace Tarvo

@@ -12,7 +12,7 @@ namespace Tarvo {
 
 namespace {
 
-// By their numbers, from the scroll bar to the menu bar.
+// By the numbers that Windows gives them, from the scroll bar (0) to the menu bar (30).
 constexpr std::array<quint32, 31> SystemColors = {
     0xC8C8C8, 0x000000, 0xD1B499, 0xDBCDBF, 0xF0F0F0, 0xFFFFFF, 0x646464, 0x000000,
     0x000000, 0x000000, 0xB4B4B4, 0xFCF7F4, 0xABABAB, 0xFF9933, 0xFFFFFF, 0xF0F0F0,

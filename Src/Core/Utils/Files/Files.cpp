@@ -30,7 +30,7 @@ TDecodedText Decode(QByteArrayView bytes, std::optional<TTextEncoding> encoding)
   return result;
 }
 
-// Lists of files hold their dates to two seconds; these compare with them.
+// Rounded down to two seconds, as the dates of files in a file set, so that the two can be compared.
 TDateTime ToFileDate(TDateTime time) {
   QDateTime moment = time.ToQt();
   const QTime exact = moment.time();

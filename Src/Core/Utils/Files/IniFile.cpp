@@ -259,7 +259,7 @@ TStringList TMemIniFile::GetSectionNames() const {
 }
 
 void TMemIniFile::Load() {
-  // People save files in other encodings than UTF-8, which then tells from their bytes.
+  // A file that should be UTF-8 may have been saved in another encoding by people, so its bytes decide.
   std::optional<TTextEncoding> encoding;
   if (!FDetectsEncoding && FEncoding != TTextEncoding::Utf8) encoding = FEncoding;
   TDecodedText content;

@@ -111,7 +111,7 @@ void TTarvoIniFile::DeleteKey(const QString& section, const QString& ident) {
         return line.Kind == TKind::Entry && SameAscii(line.Name, ident);
       });
     });
-  } catch (const EIniFileException&) {  // the entry stays, as everybody can see
+  } catch (const EIniFileException&) {  // cannot be written: the entry stays
   }
 }
 
@@ -121,7 +121,7 @@ void TTarvoIniFile::Change(const std::function<void(TStringList& lines)>& change
   try {
     TFileMutex mutex;
     mutex.Acquire(FFileName);
-    Platform::CheckExistingFile(ToHostPath(FFileName), {});  // nobody else's pipe is read
+    Platform::CheckExistingFile(ToHostPath(FFileName), {});  // refuses a pipe that another user has put there
     TTarvoStringList lines;
     if (QFile::exists(ToHostPath(FFileName))) lines.LoadFromFile(FFileName);
     if (!lines.empty() && lines.front().contains(QChar()))

@@ -49,7 +49,7 @@ QString TStreamReader::ReadLine() {
   for (;;) {
     const QStringView text = Buffered();
     while (length < text.size() && !EndsLine(text[length])) ++length;
-    if (FNoDataInStream || length + 1 < text.size()) break;  // with what may follow a CR
+    if (FNoDataInStream || length + 1 < text.size()) break;  // one more character is there: the LF of a CR LF
     FillBuffer();
   }
   const QString line = Take(length);

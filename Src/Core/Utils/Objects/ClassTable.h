@@ -146,7 +146,7 @@ class TTypedMethod final : public TMethodInfo {
   TMethod FMethod;
 };
 
-// A member of T, also one that T has from a class beside the line, as a member of TObject.
+// A member of T as a member of TObject, also when T has it from a base class that is no TObject.
 template <class T, class M, class C>
 auto FieldOfObject(M C::*field) {
   return static_cast<M TObject::*>(static_cast<M T::*>(field));

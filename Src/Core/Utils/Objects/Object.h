@@ -86,7 +86,7 @@ class TPropertySetup {
   TPropertySetup& Stored(bool (C::*rule)() const);
   TPropertySetup& NotStored();                    // shown and scripted, but never in a file
   TPropertySetup& Public();                       // for scripts only
-  TPropertySetup& Forced();                       // part of copies and old files even so (SerializeIfForced)
+  TPropertySetup& Forced();                       // in copies and TRXML.h files even if not stored
   TPropertySetup& Encrypted();                    // stored under the key of the project
   TPropertySetup& Encrypted(QString (*key)());    // stored under a key of its own
   TPropertySetup& OrPlain();                      // encrypted, but older projects have it in plain text
@@ -144,7 +144,7 @@ constexpr TEventParameter ByReference(const char* name, const char* typeName = "
 //   }
 //
 // A property that the base has already is replaced; what editors show of it stays. An inherited member is
-// named through the class itself.
+// named through the class itself: &TThis::FField, not &TBase::FField.
 template <class T, class Base>
 class TClass {
  public:
@@ -152,7 +152,7 @@ class TClass {
 
   TClass& StoredAs(const char* name);      // the name in project files
   TClass& AlsoStoredAs(const char* name);  // a further name that is read
-  TClass& FormerClass(const char* name);   // an old class name in files of the older dialect
+  TClass& FormerClass(const char* name);   // its name in the older XML (Serialization/TRXML.h)
   TClass& Title(const char* title);        // the name that people see
   TClass& Help(const char* text);          // one sentence on what it does
   TClass& HelpPage(const char* file, int topic = -1);

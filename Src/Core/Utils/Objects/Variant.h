@@ -72,7 +72,7 @@ class TVariant {
   bool HasData() const;
   TVariant AsData() const;  // the same value; a text has come from outside of the project
   bool StandsForText() const;
-  TVariant ForText() const;  // the same value; a Number is meant as its text, and outlasts a run as that
+  TVariant ForText() const;  // the same value; what Number has made is saved between runs as its text
   const TVariantArray& ToArray() const&;
   TVariantArray ToArray() && { return static_cast<const TVariant&>(*this).ToArray(); }
   const std::shared_ptr<IDispatch>& ToObject() const;  // Empty and Null give none
