@@ -54,8 +54,8 @@ class TSerializableObject : public TObject {
   // The current name of a property that an old file has under another one.
   virtual QString GetRenamedProperty(const QString& name) const;
 
-  // What a file has as the value of an encrypted property, and what does not decrypt. It is written again as
-  // long as the property is empty.
+  // The encrypted value that a file has for a property, where it could not be decrypted. It is written again
+  // as it was, as long as the property is empty.
   QString GetUnreadableValue(const TPropertyInfo& property) const;
   void SetUnreadableValue(const TPropertyInfo& property, const QString& value);
 
@@ -133,8 +133,8 @@ struct TOmission {
   QString GetMessage() const;
 };
 
-// Readers go on behind it, unless the host's function asks for an error. Without a function each message goes
-// to standard error, so that nothing disappears unseen.
+// Readers leave it out and go on, unless the host's function asks for an error. Without a function each
+// message goes to standard error, so that nothing disappears unseen.
 using TOmissionProc = std::function<void(const TOmission& omission, bool& raiseException)>;
 void SetOmissionProc(TOmissionProc proc);
 void ReportOmission(const TOmission& omission);

@@ -14,7 +14,7 @@ bool IsText(const TPropertyInfo& property) {
   return property.GetKind() == TValueKind::Text || property.GetKind() == TValueKind::Strings;
 }
 
-// What the dialect would leave out is what a new object has anyway.
+// What files leave out need not be copied: a new object has the same value.
 bool IsCopied(const TPropertyInfo& property, const TSerializableObject& from, const TSerializableObject& to) {
   if (!property.IsPublished() || property.IsReadOnly() || property.GetKind() == TValueKind::Object)
     return false;

@@ -7,9 +7,9 @@
 
 namespace Tarvo {
 
-// A copy of the object with its children, as if it had been written in the older dialect and read again, but
-// without the text between. It has the identifiers of the original, and the given root object. Raises when
-// the copy would be incomplete.
+// A copy of the object with its children, as if it had been written in the older XML (TRXML.h) and read
+// again, but without the text between. It has the identifiers of the original, and the given root object.
+// Raises when the copy would be incomplete.
 //
 // Where a filter is given, children of the object itself are only copied when it says so.
 std::shared_ptr<TSerializableObject> CopyTRXMLObject(

@@ -31,8 +31,8 @@ bool EndsText(QChar c);  // one without quotation marks
 
 // Cuts a project into runs of other characters than blanks, quoted texts without their quotation marks,
 // blanks, line ends, and the signs = > + where a run begins with them. What a backslash means is left to the
-// parser. Within a script, quotation marks have no meaning, and "beginscript" only behind a > sign, where the
-// end of the script is missing. A NUL ends the text.
+// parser. Within a script, quotation marks have no meaning. A "beginscript" in it is text, too, unless it
+// follows a > sign: then the "endscript" of the script before is missing. A NUL ends the text.
 class TDSLLexer final : public TBaseLexer<TDSLTokenKind> {
  public:
   using TBaseLexer::TBaseLexer;

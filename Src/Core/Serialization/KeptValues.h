@@ -23,7 +23,7 @@ class IKeepsValues {
   virtual bool KeepValue(const TKeptValue& value) = 0;
   // What is written as it was read, besides the extra properties.
   virtual std::vector<TKeptValue> GetKeptValues() const = 0;
-  virtual bool IsKept(const TPropertyInfo& property) const = 0;  // that covers the property
+  virtual bool IsKept(const TPropertyInfo& property) const = 0;  // one of them is for the property
   virtual void CopyKeptValues(const IKeepsValues& from) = 0;
 };
 

@@ -36,7 +36,8 @@ void SetText(TSerializableObject& object, const TPropertyInfo& property, const Q
 void SetEncryptedText(TSerializableObject& object, const TPropertyInfo& property, const QString& text) {
   const QString key = property.GetEncryptionKey();
   const TCryptoAlgorithm algorithm = GetCryptoAlgorithm(object);
-  // What comes from another project may have the other algorithm, as values with a key have in older ones.
+  // A value that was copied from another project may be encrypted by the algorithm of that one. So may values
+  // with a key of their own in older projects.
   const std::optional<QString> value = property.MayBePlain()
                                            ? TryDecryptStoredString(algorithm, text, key).value_or(text)
                                            : TryDecryptForeignString(algorithm, text, key);
@@ -62,7 +63,8 @@ void Report(TOmission omission) {
   ReportOmission(omission);
 }
 
-// The reason begins with what is there already, and ends with what the work raises.
+// Does the work. When it raises, the omission is reported, with the error behind the reason that it has
+// already.
 template <class F>
 void DoOrReport(TOmission omission, F work) {
   try {

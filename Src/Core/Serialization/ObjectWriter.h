@@ -22,8 +22,9 @@ TCryptoAlgorithm GetCryptoAlgorithm(const TSerializableObject& object);
 // Nothing for a value that has not been encrypted, as far as that can be told: Blowfish decrypts any.
 std::optional<QString> TryDecryptStoredString(TCryptoAlgorithm algorithm, const QString& value,
                                               const QString& key = {});
-// The same for what may come from a place where the other algorithm was chosen. A text that is one reference
-// stays as it is: so people write passwords, and the message for all others tells them.
+// The same for what may come from a place where the other algorithm was chosen. A text that is nothing but a
+// reference, such as %!PASSWORD%, stays as it is: this is how people write passwords into a project file.
+// FailToDecrypt tells them so.
 std::optional<QString> TryDecryptForeignString(TCryptoAlgorithm algorithm, const QString& value,
                                                const QString& key = {});
 [[noreturn]] void FailToDecrypt();
@@ -45,7 +46,7 @@ class TObjectWriter : protected ICustomPropertyWriter {
     bool StartsFilled;
   };
 
-  // Files of the older dialect have the forced properties too.
+  // withForced: also properties that are Forced (Utils/Objects/Object.h), for the older XML.
   explicit TObjectWriter(TCryptoAlgorithm algorithm, bool withForced = false)
       : FCryptoAlgorithm(algorithm), FWithForced(withForced) {}
   ~TObjectWriter() override = default;
@@ -54,10 +55,10 @@ class TObjectWriter : protected ICustomPropertyWriter {
   virtual void BeginObject(const TSerializableObject& object, const QString& name) = 0;
   virtual void EndObject() = 0;
   virtual void WriteValue(const TStoredProperty& property, const QString& text) = 0;
-  // In the older dialect, such objects have only what their class knows.
+  // The older XML (TRXML.h) has no place for these values.
   virtual void WriteKeptValue(const TKeptValue& /*value*/) {}
-  // Extra properties come through ICustomPropertyWriter. Theirs are always written, since nobody here knows
-  // what a new object has in their place.
+  // Extra properties come through ICustomPropertyWriter. They are always written, since their default values
+  // are not known here.
 
  private:
   using TStoredProperties = std::vector<TStoredProperty>;

@@ -80,7 +80,7 @@ void ReadChild(const TXMLNode& element, const QString& name,
   AddChild(*parent, child, name, place);
 }
 
-// True when the object has taken the value. An object is none.
+// True when the object has taken the value. An element that holds an object is no value.
 bool KeepValue(const TXMLNode& element, const TValueReader& values) {
   IKeepsValues* const keeper = values.GetKeeper();
   const QString name = element.GetName();
@@ -92,7 +92,7 @@ bool KeepValue(const TXMLNode& element, const TValueReader& values) {
                             isCData ? TKeptValue::TForm::CData : TKeptValue::TForm::Text, GetPlace(element)});
 }
 
-// The format has none.
+// The format has no attributes.
 void ReportAttributes(const TXMLNode& element) {
   for (const QString& name : element.GetAttributeNames())
     if (!name.startsWith(u"xml")) ReportUnknownValue(element.GetName(), name, GetPlace(element));
