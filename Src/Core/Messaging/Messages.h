@@ -1,7 +1,7 @@
 // The records of a run: every event is one of these, posted on the action channel of its instance.
 //
-// An action or action list can run many times in one run. The operations ...InstanceID name one of these
-// runs: the identifier followed by the decimal number of the run.
+// An action or action list can run many times in one run. Fields whose names end with InstanceID name one of
+// these runs: the identifier followed by the decimal number of the run.
 //
 // Passwords are masked in MessageText, ActionDescription, ActionLogTitle, LogTitle, MessageGroupName,
 // GroupName, Category, Name and StringValue. A text under another name would show them: it needs a line in
