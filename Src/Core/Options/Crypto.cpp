@@ -11,7 +11,8 @@ void TCryptoOptionsObject::Describe(TClass<TCryptoOptionsObject, TKQOptionsObjec
   c.Property("DefaultCryptoAlgorithm", &T::GetDefaultCryptoAlgorithm, &T::SetDefaultCryptoAlgorithm);
 }
 
-// A new object has the value of this one, so it cannot tell what a missing entry means.
+// Where the file has no entry, Blowfish counts. The inherited function would take the value of a new object,
+// which is the one that the process has already.
 void TCryptoOptionsObject::LoadOptions(TKQOptionsStore& store) {
   const bool isAES = store.ReadInteger(u"DefaultCryptoAlgorithm"_s, 0) == int(TCryptoAlgorithm::AES256);
   SetDefaultCryptoAlgorithm(isAES ? TCryptoAlgorithm::AES256 : TCryptoAlgorithm::Blowfish);
