@@ -25,7 +25,7 @@ void TKQProjectObjectList::DeleteObject(const TProjectObject& object) {
 
 void TKQProjectObjectList::SetDefined(const std::shared_ptr<TProjectObject>& object) {
   FDefined.Lock()->insert_or_assign(KeyOf(object->GetName(), object->GetCategory()), object);
-  TVariableNamespace::NoteChangedPassword();  // those in it are seen now
+  TVariableNamespace::NoteChangedPassword();  // expressions now see the passwords in this object
 }
 
 std::shared_ptr<TProjectObject> TKQProjectObjectList::FindDefined(const QString& name,

@@ -9,8 +9,8 @@ namespace {
 
 using enum TDescriptorType;
 
-// A function whose result is chosen by its parameter. Its members are found before that, and then speak of
-// the file that has been chosen.
+// %KQTriggerFiles.File(0).UserName%: File is a function, whose parameter chooses the file. Its members are
+// looked up before the parameter is set, so they read the file only when their value is asked for.
 class TTriggerFileInfoDescriptor : public IDescriptor {
  public:
   QString GetObjectTypeName() const override { return {}; }

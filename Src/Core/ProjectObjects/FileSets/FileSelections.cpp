@@ -24,7 +24,7 @@ class TSelectionScan {
         FMask(TFileMask::ToInclude(isRegExpr ? QString() : pattern)),
         FRecurse(recurse),
         FIncludeHidden(includeHidden) {
-    // That is no expression, but what stands for a folder without a pattern.
+    // "*.*" is no regular expression, but stands for a folder without a pattern.
     if (isRegExpr && pattern != u"*.*") FExpression.emplace(pattern, RegExOptions{RegExOption::IgnoreCase});
   }
 

@@ -11,8 +11,8 @@ class EPropertySetException : public EException {
   using EException::EException;
 };
 
-// Whether people may write the text as a value of that kind. Also answers what they call the kind; those
-// without a name have no text that could be checked.
+// Whether people may write the text as a value of that kind. Also answers what they call the kind: nothing
+// for one that no text can stand for, where the answer is false.
 bool AcceptsValue(TValueKind kind, const QString& value, QString& typeName);
 
 // A named group of values under fixed names, such as the numbers of a version. Actions, scripts and
@@ -23,7 +23,7 @@ class TKQPropertySetObject : public TProjectObject {
   QString GetCategory() const override { return u"PropertySetObject"_s; }
 
   virtual TStringList GetPropertyList() const;  // the names
-  // Options say how the values depend on each other.
+  // Without those that only say how others depend on each other, such as LinkProductVersion.
   TStringList GetPropertyListWithoutOptions() const;
   bool HasProperty(const QString& name) const override;
   QString GetPropertyAsString(const QString& name, bool raise) const override;

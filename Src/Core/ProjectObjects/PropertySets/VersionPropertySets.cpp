@@ -21,7 +21,8 @@ constexpr struct {
                   {u"FileFlagPrivate", u"PrivateBuild"},
                   {u"FileFlagPreRelease", u"PreReleaseBuild"}};
 
-// What a property of a set says of a version resource; any other is the text of the same name.
+// What the properties of a set mean in a version resource. A property that is in none of these lists is the
+// text of the same name there.
 using TInfo = TVersionInfoContainer;
 
 constexpr struct {
@@ -35,7 +36,7 @@ constexpr struct {
 constexpr struct {
   QStringView Name;
   bool TInfo::*Field;
-  QStringView Text;  // that says so as well, if there is one
+  QStringView Text;  // the text that is set together with the flag, if there is one
 } InfoFlags[] = {{u"FileFlagDebug", &TInfo::IsDebug, u"SpecialBuildDetails"},
                  {u"FileFlagPreRelease", &TInfo::IsPreRelease, u"FileFlagPreRelease"},
                  {u"FileFlagPrivate", &TInfo::IsPrivate, u"FileFlagPrivate"},
