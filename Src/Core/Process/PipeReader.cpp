@@ -13,7 +13,8 @@ TKQPipeReader::TKQPipeReader(const QString& encoding, TReadProc readProc)
 void TKQPipeReader::Add(QByteArrayView bytes) {
   QByteArray joined = std::exchange(FCutCharacter, {});
   if (!joined.isEmpty()) bytes = joined.append(bytes);
-  // Behind a wrong character that was cut, Qt's decoder of UTF-8 would lose the next one.
+  // A character that was cut waits for its other bytes here. Qt's decoder could wait, too, but where the
+  // bytes turn out to be wrong, it would lose the next character.
   const qsizetype cut = FIsUtf8 ? CountCutBytes(bytes, TTextEncoding::Utf8) : 0;
   FCutCharacter = bytes.last(cut).toByteArray();
 
