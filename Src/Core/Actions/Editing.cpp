@@ -54,7 +54,7 @@ void TKQAction::GetPropertyAlias(TStringList& aliases) const {
       aliases.push_back(property->GetName() + (isNamed ? u'=' + property->GetCaption() : QString()));
     }
   }
-  aliases.EnsureInList(ownHeading);  // what has no caption follows there
+  aliases.EnsureInList(ownHeading);  // editors put properties without a caption below it
 }
 
 void TKQAction::GetPropertyHelp(TStringList& help) const {

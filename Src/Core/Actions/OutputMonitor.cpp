@@ -51,7 +51,8 @@ void TKQActionOutputMonitor::MonitorOutput(TKQAction& action, QString& message, 
   }
 }
 
-// The variables in the text may have other values than at the last message.
+// Compiled anew only when the text has changed: variables in it may have got other values since the last
+// message.
 std::shared_ptr<const TRegularExpression> TKQActionOutputMonitor::GetExpression(const QString& text) {
   const auto matches = FMatches.Lock();
   if (!matches->Expression || matches->ExpandedMatchString != text) {
@@ -105,7 +106,7 @@ void TKQActionOutputMonitor::MonitorLine(TKQAction& action, const TRegularExpres
   }
 }
 
-// A text or wildcard stands for the whole line.
+// A regular expression gives what it has matched, a plain text or wildcards the whole line.
 void TKQActionOutputMonitor::KeepMatches(const std::vector<TMatch>& found, const QString& line) {
   const auto value = [&](const TMatch& match) {
     return FMatchMode == TMonitorMatchMode::mmRegex ? match.GetValue() : line;
