@@ -2,9 +2,8 @@
 // action packages.
 //
 //   if (const auto dialogs = FindDialogs()) dialogs->ShowMessage({.Text = u"Done."_s}, stop);
-//   if (const auto file = TUIFunctions::BrowseForFile(&action, FKeyFile, {.Filter = u"Keys
-//   (*.snk)|*.snk"_s}))
-//     FKeyFile = *file;
+//   const TFileBrowser keys = {.Filter = u"Keys (*.snk)|*.snk"_s};
+//   if (const auto file = TUIFunctions::BrowseForFile(&action, FKeyFile, keys)) FKeyFile = *file;
 #pragma once
 
 #include <memory>
