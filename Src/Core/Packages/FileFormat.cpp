@@ -127,7 +127,7 @@ struct TItem {
   void (*Read)(const TItem& item, T& definition, const TXMLNode& element) = nullptr;
   bool IsElement = false;
   bool IsOptional = false;   // not written where it says no more than a new definition
-  QStringView Missing = {};  // what it means when an attribute is not there, if not that
+  QStringView Missing = {};  // the value when there is no such attribute; empty: that of a new definition
   bool (*Applies)(const T& definition) = nullptr;
 
   constexpr TItem Optional() const {
@@ -151,7 +151,7 @@ struct TItem {
 template <class T>
 struct TFormat;
 
-// What a list of definitions begins an element with.
+// The new definition that gets what an element of a list says.
 template <class E, class T>
 E NewItem(const T&, const TXMLNode&) {
   return E();

@@ -2,13 +2,13 @@
 //
 //   <kqactionpackage name="Mail" author="" copyright="" kqversion="80">
 //     <propertypages/>
-//     <action name="Send Mail" category="Internet" id="{...}" serialize-as="action.mail.send" type="Script"
-//     ...>
+//     <action name="Send Mail" id="{...}" serialize-as="action.mail.send" type="Script" ...>
 //       <properties><property name="Recipient" type="string" required="true"/></properties>
 //       <events/>
 //       <propertypages/>
-//       <scripts><script name="OnExecute"
-//       scripttype="0"><scriptcode><![CDATA[...]]></scriptcode></script></scripts>
+//       <scripts>
+//         <script name="OnExecute" scripttype="0"><scriptcode><![CDATA[...]]></scriptcode></script>
+//       </scripts>
 //     </action>
 //     <options .../>
 //   </kqactionpackage>

@@ -106,7 +106,7 @@ std::vector<QString> TKQCustomActionServices::FindNewFiles(const QString& folder
   return files;
 }
 
-// False when the file is gone, and somebody has heard of it.
+// False when the file is gone, and the error callback has heard of that.
 bool TKQCustomActionServices::LoadListedFile(const QString& file, const QString& description,
                                              bool showFileNames) {
   if (!IsActionPackage(file) || FindPackage(file)) return true;

@@ -149,7 +149,7 @@ class TKQActionInfo : public TObject {
   void SetLogTitle(const QString& title) { GetAction()->SetLogTitle(title); }
   bool GetIsStopSignalled() const { return GetAction()->IsStopSignalled(); }
 
-  // Events of the type. One without a script has done its work.
+  // Events of the type. One without a script succeeds.
   std::shared_ptr<TKQCustomActionEventsWrapper> GetScriptEvents();
   bool ExecuteScriptEvent(const QString& name);
 

@@ -57,7 +57,7 @@ class ICustomExecuteAction {
   virtual ~ICustomExecuteAction() = default;
   virtual bool Validate(TCustomActionValidateContext& context) = 0;
   virtual QString GetExecutable(TCustomActionExecuteContext& context) = 0;  // variables are expanded
-  virtual void CheckExecutable(const QString& /*path*/) {}                  // when they are
+  virtual void CheckExecutable(const QString& /*path*/) {}                  // the same, expanded
   virtual QString GetStartDir(TCustomActionExecuteContext& context) = 0;    // empty: that of the program
   virtual void GetEnvironmentBlock(TCustomActionExecuteContext& /*context*/,
                                    TCustomEnvironmentBlock& /*block*/) {}

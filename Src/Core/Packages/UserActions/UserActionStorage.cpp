@@ -33,7 +33,7 @@ TCustomPropType GetStoredType(TKQUserActionPropertyType type) {
 
 }  // namespace
 
-// Copies and files of the older dialect come with the name of a class, which is no stored name.
+// Copies and the older XML (Serialization/TRXML.h) come with the name of a class, which is no stored name.
 void TKQBaseUserAction::CreateEx(const std::shared_ptr<TSerializableObject>& parent,
                                  const QString& originalClass) {
   TKQAction::CreateEx(parent, originalClass);
@@ -60,7 +60,8 @@ void TKQBaseUserAction::Loaded() {
   if (FDefinition) TellLoaded();
 }
 
-// The automatic texts, which they are compared with, depend on values that come later.
+// While a file is read, its description and log title wait for Loaded: they are compared with the automatic
+// texts, which depend on values that come later.
 void TKQBaseUserAction::SetReadDescription(const QString& description) {
   if (GetObjectStates().Contains(TObjectState::osReading))
     FReadDescription = description;
