@@ -461,7 +461,7 @@ void TKQApplication::ResetNonProxyVariables() {
   ResetProjectData();
 }
 
-// What does not begin with default values of variables.
+// Persistent variables and named objects, which do not begin a run with the default values of variables.
 void TKQApplication::ResetProjectData() {
   FProject->RestoreValues();
   FProject->GetProjectObjectList()->ResetObjects();

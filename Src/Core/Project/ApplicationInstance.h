@@ -97,7 +97,7 @@ class TKQApplication : public IKQApplicationInstance {
   void LoadWatchList();
   void SaveWatchList();
 
-  // For other programs, in the older dialect of project files.
+  // For other programs, in the older XML (Serialization/TRXML.h).
   TXMLDocument ExportProjectAsXML(bool includeEnvironmentVariables, bool includeSystemVariables);
 
   // Turns the text of a project file of the first generation into that of an .orp file, to be saved in

@@ -79,7 +79,8 @@ void RemoveLostTemporaries() {
     }
 }
 
-// Raises when the disk has no room for what a run writes beside its log. The file never takes its place.
+// Raises when the disk has no room for what a run writes beside its log. The test file is never committed, so
+// nothing of it remains.
 void CheckRoom(const QString& log, const QString& project) {
   constexpr qsizetype enough = 256 << 10;
   TReplacedFile journal(log + u"-journal"_s, {.File = project});
@@ -107,7 +108,7 @@ TInstanceLog::~TInstanceLog() {
     } catch (const EException& error) {
       QString file = GetArchive().GetFileName();
       GetArchive().Close();
-      if (!std::exchange(FTmpFile, {}).isEmpty()) {  // which hosts clean up, but no other file has these runs
+      if (!std::exchange(FTmpFile, {}).isEmpty()) {  // hosts delete old files that keep the temporary name
         const QString kept =
             ExtractFilePath(file) + ExtractFileName(file).replace(TemporaryPrefix, u"KQLog-"_s);
         if (QFile::rename(ToHostPath(file), ToHostPath(kept))) file = kept;

@@ -13,7 +13,8 @@ namespace {
 
 constexpr int FailureListID = 999996, FirstVariableID = 999994;
 
-// In this order. A class whose name contains that of another one is kept from being renamed by a detour.
+// In this order. Some pass through a name such as TKQXX, which keeps a class from being renamed for the name
+// of another one in its own.
 constexpr QStringView Replacements[][2] = {
     {u"<?xml version=\"1.0\"?>", u"<?xml version=\"1.0\" encoding=\"ISO-8859-1\" ?>"},
     {u"\"TExportFormat\">XML<", u"\"TExportFormat\">efXML<"},

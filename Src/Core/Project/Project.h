@@ -94,9 +94,9 @@ class TKQProject : public IKQProject {
 
   void SetIsRunning(bool isRunning);  // by its run
   void ResetBuildStatus();            // before a run
-  // Persistent variables get the values that the project remembers, and it remembers theirs and those of
-  // actions. That raises when they cannot be saved. Who can only read the project, or has a name that XML
-  // does not allow, still gets a run, so then it is only reported.
+  // The first gives persistent variables the values that the project remembers. The second saves their values
+  // and those of actions, and raises when it cannot. But a project that is read-only, or has a name that XML
+  // does not allow, should still run: then it only reports what is not saved.
   void RestoreValues();
   void KeepValues(bool isReadOnly);
   void ResetLocalVariables();

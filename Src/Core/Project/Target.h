@@ -158,8 +158,8 @@ class TTargetCollection : public TSerializableObject {
   void Add(const std::shared_ptr<TTarget>& list) { Insert(list, GetCount()); }
   // Before the list that stands there, or at the end.
   void Insert(const std::shared_ptr<TTarget>& list, qsizetype index);
-  void RemoveActionList(const ITarget& list);  // what it defines stays as long as it runs
-  void RunEnded();                             // and leaves now
+  void RemoveActionList(const ITarget& list);  // while it runs, the project keeps the objects that it defines
+  void RunEnded();                             // then they go
   void Swap(qsizetype index1, qsizetype index2);
   void Reset();  // to one empty list, "Default"
   void SetProject(const std::shared_ptr<IKQProject>& project);
