@@ -23,8 +23,9 @@ class TTargetDependencyResolver {
  public:
   using TDependencyList = std::vector<std::shared_ptr<TTargetDependency>>;
 
-  // The dependencies of a list and theirs, each behind its own. An action list stands there once for every
-  // dependency on it. In a run, those that are disabled bring none of their own.
+  // The dependencies of a list and those that they have themselves, in the order in which they run. An action
+  // list stands there once for every dependency on it. In a run, those that are disabled bring none of their
+  // own.
   static TDependencyList ResolveDependenciesFor(const TTarget& target, const TTargetCollection& targets,
                                                 bool forRun = false);
 

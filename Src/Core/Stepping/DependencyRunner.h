@@ -6,7 +6,8 @@
 
 namespace Tarvo {
 
-// A parameter of an action list that no action has called does not take its value.
+// A parameter of an action list does not take its value, and the list was not called by an action, which
+// could fail with the reason.
 class ETargetParameterException : public EException {
  public:
   using EException::EException;

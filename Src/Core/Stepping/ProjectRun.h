@@ -53,8 +53,8 @@ class TProjectRun {
   void EnterList(const std::shared_ptr<TKQAction>& first);
   void LeaveList();
   void SetNextAction(const std::shared_ptr<TKQAction>& action);
-  // While there is one, it gets the requests of the host. It does not cease to be current in the midst of
-  // one.
+  // The current action gets the requests of the host, such as to stop. While it hears of one, this function
+  // waits.
   void SetCurrentAction(const std::shared_ptr<TKQAction>& action);
   std::shared_ptr<TKQAction> GetCurrentAction() const;
   void StateChanged() const;  // the current action permits more than before, or less

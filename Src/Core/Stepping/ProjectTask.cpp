@@ -121,7 +121,7 @@ void TProjectTask::Reset() {
     FApplication->GetVariableNameSpace()->SetVariableValue(counter, 0);
 }
 
-// The next run would go on from old ones.
+// Keeps values for the next run. When that fails, so does this run: the next one would go on from old values.
 void TProjectTask::KeepValues() {
   try {
     FProject->KeepValues(FApplication->GetProjectIsReadOnly());

@@ -33,7 +33,7 @@ TTargetRunner::TTargetRunner(TRunSettings settings, std::shared_ptr<TTarget> tar
       FTarget(std::move(target)),
       FChannel(FSettings.Application->GetActionMessageChannel()) {}
 
-// However the walk ends, the list ends once for all who follow it.
+// However the walk ends, the end of the list is recorded, once.
 TRunResult TTargetRunner::Run(const TActionPtr& first) {
   FSettings.Run->EnterList(first);
   FTarget->SetStatus(TTargetState::asRunning);
