@@ -34,7 +34,8 @@ class TDecision : public TBase, public IDecisionAction {
     FResult = FResult && result;
   }
 
-  // An output monitor can make a success of an attempt that has failed before it could decide.
+  // Asks for the outcome, too: an output monitor can make a success of an attempt that has failed before it
+  // could decide. The children do not run then.
   void GetNextActionSource(TKQNextActionSourceState state, TKQNextAction& next) override {
     if (state == TKQNextActionSourceState::nsBeforeChildren && !FResult)
       next = TKQNextAction::naDelegateToParent;

@@ -4,7 +4,8 @@
 
 namespace Tarvo {
 
-// Runs its children when the action before it has failed, which that one ignores.
+// Runs its children when the action before it has failed. That one has to ignore its failure, or the run
+// would not get here.
 class TKQIfPrevFailedAction : public TDecision<TKQFlowControlAction> {
  public:
   static void Describe(TClass<TKQIfPrevFailedAction, TKQFlowControlAction>& c);

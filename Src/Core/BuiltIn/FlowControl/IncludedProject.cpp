@@ -92,7 +92,8 @@ void TIncludedProject::ShareVariables() {
 bool TIncludedProject::Close() noexcept {
   if (!FInstance) return true;
   bool isKept = true;
-  // While the variables of the including project hide others, these keep their values.
+  // Comes before RemoveProxies: where a variable of the including project hides one of this project, the file
+  // goes on to have the value that it has.
   RunInDestructor([&] {
     try {
       GetProject().KeepValues(FInstance->GetProjectIsReadOnly());

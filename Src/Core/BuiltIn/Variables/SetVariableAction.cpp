@@ -21,8 +21,9 @@ namespace {
 
 const QString UnreadableToken = u"The value of Token cannot be decrypted"_s;
 
-// Stands in encrypted values before data, so that a percent sign in it is just that when it is decrypted.
-// Others have been typed, and their references count.
+// The first character of an encrypted value that is data (see TMarkedText), so that a percent sign in it is
+// just that when it is decrypted. Values without the mark have been typed by people: references in them are
+// replaced.
 constexpr QChar DataMark(0xFDD0);
 
 TGuarded<QString>& ModifierKey() {
@@ -182,7 +183,7 @@ bool TSetVariableAction::IsSecret() const {
          GetVariableType(FVariableName) == TVariableType::btPassword;
 }
 
-// What the last run has put into the variable is no matter of files.
+// Asks for the declared type of the variable, since what a run has put into it must not change what is saved.
 bool TSetVariableAction::IsTokenStored() const {
   const auto variables = GetVariableNameSpace();
   const auto variable = variables ? variables->ResolveVariable(FVariableName) : nullptr;

@@ -89,7 +89,7 @@ class TSetVariableAction : public TKQAction {
   TKQSetVariableForceType FForceType = TKQSetVariableForceType::ftDefault;
   bool FApplyToExisting = false, FDoExpandExpression = true;
 
-  bool FIsFromToken = false;  // then it is stored as one again, even if its variable is gone
+  bool FIsFromToken = false;  // read from Token, and saved as that even if the variable is gone
   QString FUnreadableToken;
 };
 
