@@ -1,3 +1,14 @@
+// How a run goes on after its action lists have been edited. People can edit them while the run halts: before
+// an action, or in a list that an action has called. What they have cut or disabled does not run any more,
+// and the run goes on with what follows its place. These take part:
+//
+//   TProjectRun::Halt              keeps a TActionPlace for each list that is running
+//   TTargetRunner::TakePlace       gets the one of its list when the run goes on
+//   TActionPlace::FindNext         finds the action to run next in the edited list
+//   TKQActionExceptionBlockStack   ListEdited looks anew for the Catch, Finally and End of open Try blocks
+//   TKQAction::TRun                retries no action that was cut or disabled (Actions/Run.cpp)
+//   TKQCaseAction                  can stand outside of its Switch by now
+//   TDefineObjectAction            takes its object, such as a stack, out of the project as long as it is cut
 #pragma once
 
 #include <memory>
@@ -8,8 +19,7 @@ namespace Tarvo {
 class IKQActionContext;
 class TKQAction;
 
-// Where an action stands in its list when the run halts. People edit the list then, and what they have cut or
-// disabled does not run any more: the run goes on with what follows its place.
+// Where an action stood in its list when the run halted.
 class TActionPlace {
  public:
   using TActionPtr = std::shared_ptr<TKQAction>;

@@ -56,7 +56,8 @@ class TKQActionExceptionBlockStack {
   // A block that has lost its End ends before the first action that is not in it. Answers where what was on
   // its way through the block leads.
   std::optional<TDestination> EndBlocksWithoutEnd(const std::shared_ptr<TKQAction>& next);
-  // Looks for the parts of the blocks again.
+  // Looks for the parts of the blocks again, after people have edited the list during a halt (see
+  // ActionPlace.h).
   void ListEdited(const std::function<bool(const std::shared_ptr<TKQAction>& action)>& isLeftOut);
 
   bool IsEmpty() const { return FFrames.empty(); }

@@ -71,7 +71,7 @@ class TProjectRun {
   bool HasPauseRequest() const;
   bool Halt();  // until the host says how to go on. False: the run is stopped
   // Where the action of this list stood when the run halted, at the action or in what it has called. None
-  // when the run has not halted since.
+  // when the run has not halted since. ActionPlace.h says what it is for.
   std::shared_ptr<const TActionPlace> TakePlace();
 
   TTargetsRunning& GetRunningLists() { return FRunningLists; }

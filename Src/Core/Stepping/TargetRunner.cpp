@@ -223,7 +223,8 @@ TTargetRunner::TActionPtr TTargetRunner::SelectNextAction(TStep& step) {
   return GoOnAt(isCut ? nullptr : action.GetNextAction(shared_from_this(), action), place.get());
 }
 
-// Set when the run has halted since the last time, before this action or in what it has called.
+// Set when the run has halted since the last time, before this action or in what it has called. Then people
+// may have edited the list (see ActionPlace.h).
 std::shared_ptr<const TActionPlace> TTargetRunner::TakePlace() {
   auto place = FSettings.Run->TakePlace();
   if (place) FBlocks.ListEdited([&place](const TActionPtr& action) { return place->IsLeftOut(action); });
