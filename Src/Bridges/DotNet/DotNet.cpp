@@ -453,7 +453,7 @@ extern "C" Tarvo::IManagedRuntime* TarvoStartDotNet(const QString& version, cons
     mono_add_internal_call("Tarvo.Bridge::CallEngine", reinterpret_cast<const void*>(&CallEngine));
     mono_add_internal_call("Tarvo.Bridge::ReleaseObject", reinterpret_cast<const void*>(&ReleaseObject));
     mono_add_internal_call("Tarvo.Bridge::OnExit", reinterpret_cast<const void*>(&TExitGuard::OnExit));
-    // This thread belongs to the runtime since its start, and leaves it behind the call.
+    // Starting the runtime has made this thread a part of it. The thread leaves it at the end of this call.
     const TCall call(RootDomain);
     if (FindBridge(RootDomain)) return new TManagedRuntime;
   }
