@@ -43,7 +43,8 @@ QString TKQCDBurnerBaseAction::GetFormattedDescription() const {
   return Format(u"%s [ %s ]", GetActionName(), FCDBurner);
 }
 
-// The page of the action offers the aliases that there are.
+// The object inspector only shows the alias of the recorder. The page of the action offers those that there
+// are.
 void TKQCDBurnerBaseAction::GetReadOnlyProperties(TStringList& properties) const {
   TKQAction::GetReadOnlyProperties(properties);
   if (UseDrive()) properties.push_back(u"CDBurner"_s);

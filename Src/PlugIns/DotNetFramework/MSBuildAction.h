@@ -7,7 +7,8 @@ namespace Tarvo {
 
 enum class TMSLogLevel { llQuiet, llMinimal, llNormal, llDetailed, llDiagnostic };
 
-// Understands what our logger writes: lines that begin with a number between two strokes.
+// Understands what our logger writes: lines such as "|12|Main.cs(12): CS1002: ; expected", which begin with a
+// tag of Logger.cs.
 class TKQMSBuildStructuredOutputHelper {
  public:
   explicit TKQMSBuildStructuredOutputHelper(TKQAction& action) : FAction(action) {}

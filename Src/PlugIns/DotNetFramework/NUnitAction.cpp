@@ -177,7 +177,7 @@ bool TKQNUnitAction::InterpretResult(int exitCode) {
   return exitCode == 0 && (!FFailIfNoTests || run.TotalPassed + run.TotalFailed > 0);
 }
 
-// The server reads the line from the log.
+// The integration server finds the results by this line of the log.
 void TKQNUnitAction::RegisterResults() {
   if (FIsTemporary) {
     LogWarning(u"Action using temporary file for results, cannot register with Corvand CI"_s);
