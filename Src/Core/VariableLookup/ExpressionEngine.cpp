@@ -18,7 +18,7 @@ namespace {
 
 TMarkedText ToText(const TVariant& value) { return FormatValue(TVariableType::btVariant, {}, value); }
 
-// What the machine gives need not be meant as an expression.
+// Values that come from the machine may have percent signs that are not meant as references.
 bool IsOfTheMachine(const IVariable& variable) {
   const TVariableScope scope = variable.GetVariableScope();
   return scope == TVariableScope::vtEnvironment || scope == TVariableScope::vtSystem;
@@ -114,7 +114,8 @@ TMarkedText TExpressionEngine::ValueOf(const IVariable& variable, bool useDefaul
   }
 }
 
-// Values are often made of the project's folder, whose name may look like a reference.
+// Values often begin with the project's folder, whose name may look like a reference. It is found in the
+// text, and stays as it is.
 TMarkedText TExpressionEngine::ExpandValue(const QString& text) {
   if (!MayHoldReferences(text)) return text;
   const auto predefined = FResolver.VariableNamespace.ResolveNamespace(TVariableScope::vtSystem);
@@ -162,7 +163,7 @@ TVariant TExpressionEngine::MaskSecrets(const TVariant& value) const {
   return masked == text ? value : masked;
 }
 
-// An argument of no pieces ends the list.
+// An argument without a text ends the list.
 void TExpressionEngine::SetParameters(const TFunctionCall& call) {
   const TExpansionLevel level;
   std::vector<QString> parameters;
