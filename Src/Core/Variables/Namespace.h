@@ -150,7 +150,7 @@ class TVariableNamespace : public TSerializableObject {
     std::weak_ptr<IKQProject> Project;
     std::shared_ptr<IMessageChannel> Channel;
     TVariableMap Variables;
-    qsizetype LongestName = 0;  // or longer
+    qsizetype LongestName = 0;  // no name is longer
 
     // The macros and passwords along the chain, and which changes that takes into account.
     mutable std::shared_ptr<const TVariableList> Special;
