@@ -121,7 +121,7 @@ class TKQLogArchive {
   std::chrono::steady_clock::time_point FNextCommit;
   std::atomic<int> FMaxEntries = 25;
 
-  std::jthread FCommitter;  // ends first
+  std::jthread FCommitter;  // destroyed first, since it uses the other fields
 };
 
 }  // namespace Tarvo
