@@ -2,8 +2,8 @@
 // read again.
 //
 //   cmake --preset fuzzing && cmake --build Build/fuzzing --target ProjectFormatsFuzzer
-//   Build/fuzzing/Bin/ProjectFormatsFuzzer -close_fd_mask=1 -dict=Fuzzing/ProjectFormats.dict /tmp/corpus
-//   Fuzzing/Seeds
+//   FUZZER=Build/fuzzing/Bin/ProjectFormatsFuzzer
+//   $FUZZER -close_fd_mask=1 -dict=Fuzzing/ProjectFormats.dict /tmp/corpus Fuzzing/Seeds
 #include "Serialization/ProjectFormats.h"
 
 #include <cstdio>
