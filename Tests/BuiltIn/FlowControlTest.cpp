@@ -345,7 +345,7 @@ TEST_F(Decisions, SwitchRunsOneCase) {
   EXPECT_EQ(choose(u"x"_s), u"else after "_s);
   Set(*switchAction, u"AllowBlankValue", u"True"_s);
   EXPECT_EQ(choose({}), u"4 after "_s);
-  // One without children has matched as well.
+  // A Case without children counts as a match, too.
   switchAction->GetChildAction(0)->RemoveChildren();
   EXPECT_EQ(choose(u"abc"_s), u"after "_s);
 

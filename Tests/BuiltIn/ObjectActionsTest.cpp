@@ -177,7 +177,7 @@ TEST(PropertySets, ReadValuesThatStandBeforeTheirType) {
   EXPECT_THAT(log, Contains(u"  Information: Property Port is set to 8080"_s));
 }
 
-// Neither where it cannot be expanded, nor where a long value is cut.
+// The log has no secret of a property set, neither where it cannot be expanded nor where a long value is cut.
 TEST(PropertySets, ShowNoSecret) {
   const auto account = std::make_shared<TKQUserPropertySetDef>();
   account->Name = u"Account"_s;
@@ -388,7 +388,7 @@ TEST_F(Storage, DeletesFoldersThatAreListedWithTheirFiles) {
   const auto log = RunActions({}, define + purge);
   EXPECT_THAT(log, IsSupersetOf({u"  Success: Deleted 3 files."_s, u"The run has succeeded."_s}));
   EXPECT_TRUE(QDir(File(u"set"_s)).isEmpty());
-  // What something else has deleted is still missing.
+  // Files that another action has deleted are missing, which is a failure.
   ReplaceFile(File(u"set/1.txt"_s), "1");
   EXPECT_THAT(RunActions({}, define + purge + purge), Contains(u"The run has failed."_s));
 }

@@ -134,7 +134,7 @@ TEST(ProgramActions, LogWhatTheirProgramsSay) {
   for (const auto& [properties, log] : cases) EXPECT_EQ(RunShell(properties), log);
 }
 
-// Through variables, a queue and the parameter of an action list.
+// The names go through variables, a queue and the parameter of an action list.
 TEST(ProgramActions, GetTheNamesOfFilesAsTheyAre) {
   Register();
   const QTemporaryDir folder;
@@ -219,7 +219,8 @@ TEST(ProgramActions, SayWhyTheyCannotRun) {
   }
 }
 
-// Its percent sign looks like the beginning of a reference, which errors quote.
+// The password has a percent sign, which looks like the beginning of a reference, and errors quote
+// references.
 TEST(ProgramActions, ShowNoPasswordThatCannotBeExpanded) {
   Register();
   const QTemporaryDir folder;

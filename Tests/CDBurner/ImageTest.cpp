@@ -183,7 +183,7 @@ TEST_F(CreateISO, SaysWhichLinksItLeavesOut) {
   Write(u"other/b.txt"_s, "x");
   QFile::link(File(u"src/a.txt"_s), File(u"src/c.txt"_s));
   QFile::link(File(u"none"_s), File(u"src/broken.txt"_s));
-  QFile::link(File(u"none"_s), File(u"src/broken.doc"_s));  // nobody wants it
+  QFile::link(File(u"none"_s), File(u"src/broken.doc"_s));  // does not match *.txt
   QFile::link(File(u"other"_s), File(u"src/other"_s));
   const auto log = Create({Folder(u"src"_s, u"*.txt"_s)});
   const QString start = u"  Warning: "_s + File(u"src/"_s);

@@ -75,7 +75,7 @@ TEST_F(AssemblyInfo, ChangesAttributesInTheirLanguage) {
   }
 }
 
-// Where the compiler takes them.
+// New attributes have to stand where the compiler takes them.
 TEST_F(AssemblyInfo, AddsAttributesBeforeDeclarations) {
   const QString added =
       u"#region Assembly Information Added By Kelquin\n[assembly: AssemblyVersion(\"2.0\")]\n#endregion\n"_s;
@@ -137,7 +137,7 @@ TEST_F(AssemblyInfo, FailsWhereItWouldSpoilAFile) {
   EXPECT_THAT(run(u"a.*"_s), testing::Contains(u"The run has succeeded."_s));
   EXPECT_EQ(QDir(File({})).entryList({u"a.*"_s}), (QStringList{u"a.cs"_s, u"a.cs.bak"_s}));
 
-  // A file whose name would lead to that one.
+  // A path with the name of this file, "..\a.cs", would lead to a.cs.
   Write(u"a.cs"_s, "");
   ASSERT_TRUE(QDir().mkpath(File(u"sub"_s)));
   ASSERT_TRUE(QFile(File(u"sub/..\\a.cs"_s)).open(QIODevice::WriteOnly));

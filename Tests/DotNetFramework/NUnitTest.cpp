@@ -64,7 +64,7 @@ TEST_F(NUnit, AsksAnIntegrationServerToTakeTheResults) {
     return log;
   };
   const QString registers = u"corvandregisterresults = true"_s;
-  StandIn(u"nunit-console.exe"_s, "exit 1");  // it wants to hear of failed tests, too
+  StandIn(u"nunit-console.exe"_s, "exit 1");  // the server wants to hear of failed tests, too
   EXPECT_THAT(forServer(Run({registers})), IsEmpty());
 
   Write(u"context.xml"_s, "<context context-major-version='2'/>");

@@ -248,7 +248,7 @@ TEST_F(DotNetActionTypes, SayThatTheirAssemblyIsMissing) {
               ElementsAre(u"Unable to create an instance of =Greetings.Greet"_s));
 }
 
-// While the package stays as it is.
+// Only the assembly is built again. The package stays as it is.
 TEST_F(DotNetActionTypes, AreTakenFromARebuiltAssembly) {
   const auto ask = [] { return NewOfType(u"StandardAction"_s)->InvokeAssemblyMethod(u"Twice"_s, u"ab"_s); };
   EXPECT_EQ(ask(), TVariant(u"abab"_s));

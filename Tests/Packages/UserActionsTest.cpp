@@ -154,7 +154,7 @@ TEST_F(UserActions, LogTheirPropertiesWithoutSecrets) {
   TKQUserActionPackageDef package(u"Test"_s);
   TKQUserActionDef& action = Add(package, u"Login"_s);
   AddProperty(action, u"User"_s, ptString, u"me"_s);
-  AddProperty(action, u"Password"_s, ptString, u"secret of old"_s);  // not marked as one
+  AddProperty(action, u"Password"_s, ptString, u"secret of old"_s);  // not declared as encrypted
   AddProperty(action, u"PassPhrase"_s, ptString, u"secret"_s);
   action.Properties.back().Encrypted = true;
   SetScript(action, u"OnExecute", u"Context.SendLogMessage(Context.User + ':' + Context.PassPhrase);"_s);
@@ -602,7 +602,7 @@ TEST_F(MissingTypes, ComeThroughUnchanged) {
     EXPECT_TRUE(testing::internal::GetCapturedStderr().starts_with("class : action.gone not registered"));
     EXPECT_EQ(Saved(*opened, u"again"_s + extension), text);
 
-    testing::internal::CaptureStderr();  // the older dialect does not know the names of types
+    testing::internal::CaptureStderr();  // the older XML does not know the names of types
     Saved(*opened, u"old.trxml"_s);
     EXPECT_TRUE(testing::internal::GetCapturedStderr().starts_with("class : action.gone not registered"));
   }

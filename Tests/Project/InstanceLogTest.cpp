@@ -141,7 +141,7 @@ TEST_F(InstanceLog, IsTemporaryForNewProjects) {
   EXPECT_FALSE(QFile::exists(temporary));
 }
 
-// The run may be about to clear the disk.
+// A full disk must not keep a run from starting: the run may be about to clear the disk.
 TEST_F(InstanceLog, IsInMemoryWhereTheDisksAreFull) {
   TKQLogArchive other;
   other.Open(Path(u"My-P.log5"_s), false);

@@ -323,7 +323,8 @@ TEST_F(SideFiles, LeaveWhatIsThereWhenTheyAreBroken) {
   EXPECT_EQ(Info.GetProperties().LastBuildStart, TDateTime());
 }
 
-// In a folder like /tmp, they would choose values of the run, and its conditions for breakpoints are scripts.
+// In a folder like /tmp, such files could choose values of the run, and run scripts as conditions of
+// breakpoints.
 TEST_F(SideFiles, AreNotThoseThatOthersHavePrepared) {
   if (geteuid() != 0) GTEST_SKIP() << "needs root";
   constexpr uid_t other = 1234;

@@ -73,7 +73,7 @@ TEST(InterruptedHost, EndsWhatDoesNotEndByItself) {
   EXPECT_EQ(host.exitCode(), 8);
 }
 
-// As timeout does it: the process, and then its group.
+// The program timeout sends its signal to the process, and then to its group.
 TEST(InterruptedHost, CompletesItsLogWhenItIsAskedTwice) {
   const QTemporaryDir folder;
   const QString project = folder.filePath(u"P.orp5"_s);

@@ -120,7 +120,7 @@ TEST(PythonScripts, GetNoModuleOfTheCurrentFolder) {
   EXPECT_FALSE(QFile::exists(stolen));
 }
 
-// Also those whose log was forgotten.
+// The names of all projects here, also of those whose log was forgotten.
 std::set<std::string> AllRuns() {
   std::set<std::string> names;
   // Before the tests begin there is no application that knows its folder.

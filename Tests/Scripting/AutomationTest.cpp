@@ -353,7 +353,7 @@ TEST_F(Automation, KeepTheOwnersOfLinksAndOfWhatIsMoved) {
               testing::ElementsAre(u"b"_s, u"link"_s));
 }
 
-// Such as the temporary files of a program that is running.
+// Such files are, for example, the temporary ones of a program that is running.
 TEST_F(Automation, CopyFoldersWhoseFilesAreDeletedMeanwhile) {
   QDir(Path({})).mkpath(u"d/e"_s);
   QDir(Path({})).mkdir(u"copy"_s);
@@ -442,7 +442,7 @@ TEST_F(Automation, Shell) {
             u"1 137"_s);
 }
 
-// As scripts of a parallel group do with what a project variable holds.
+// Scripts of a parallel group can share an object that a variable of the project holds.
 TEST_F(Automation, ObjectsServeSeveralThreads) {
   TTestScript maker({}, Path({}));
   maker.Run(

@@ -390,7 +390,7 @@ TEST(VBScript, HasClasses) {
             u"438 Object doesn't support this property or method: 'FCount' (Test 2:1)"_s);
 }
 
-// Also objects that refer to each other, and those that a host keeps.
+// All objects end with their script, also those that refer to each other, and those that a host keeps.
 TEST(VBScript, EndsItsObjects) {
   const auto test = std::make_unique<TTestScript>();
   const auto host = test->Host;
@@ -410,7 +410,7 @@ TEST(VBScript, EndsItsObjects) {
             u"Object The script of this object has ended, or runs on another thread."_s);
 }
 
-// Each is the last to hold the next one.
+// Each object of such a row is the last to hold the next one.
 TEST(VBScript, EndsLongRows) {
   TTestScript test;
   EXPECT_EQ(
@@ -425,7 +425,7 @@ TEST(VBScript, EndsLongRows) {
       u"20000 Out of stack space end"_s);
 }
 
-// It may be running while another thread lets the last reference go.
+// A script may be running while another thread lets the last reference to one of its objects go.
 TEST(VBScript, EndsItsObjectsOnItsOwnThread) {
   auto test = std::make_unique<TTestScript>();
   const auto host = test->Host;

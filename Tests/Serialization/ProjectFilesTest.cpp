@@ -141,7 +141,8 @@ TEST_F(ProjectFiles, StayWhenSavingFails) {
   EXPECT_EQ(QDir(Folder.path()).entryList(QDir::Files).size(), 4);
 }
 
-// A limit for the size of files acts as a full disk does. It is of a process, so this has one of its own.
+// A limit for the size of files acts as a full disk does. The limit holds for a whole process, so the test
+// has one of its own.
 TEST_F(ProjectFiles, AreTheOldOrTheNewOneWhenTheDiskIsFull) {
   const pid_t process = fork();
   if (process == 0) {

@@ -19,7 +19,7 @@ class TTestAction : public TKQAction, public ISerializeAs {
     c.Property("ActionListID", &TTestAction::ActionListID);
   }
   void CreateEx(const std::shared_ptr<TSerializableObject>&, const QString& name) override {
-    if (name != u"TTestAction") Type = name;  // as the older dialect calls it
+    if (name != u"TTestAction") Type = name;  // as the older XML calls it
   }
   QString GetSerializeAs() const override { return Type; }
 

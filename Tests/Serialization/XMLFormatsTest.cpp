@@ -119,7 +119,7 @@ TEST_F(XMLFormats, ReadElements) {
   SetOmissionProc({});
 }
 
-// As a tool leaves it that knows no CDATA sections.
+// A tool that knows no CDATA sections has written the documents anew.
 TEST_F(XMLFormats, ReadTextsWithoutTheirLayout) {
   const struct {
     QString XML, Text;

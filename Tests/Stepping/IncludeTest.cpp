@@ -80,7 +80,8 @@ TEST_F(IncludedProject, OpensWithoutDefinitionsOnlyIfTheHostWantsThat) {
   }
 }
 
-// Like one that runs alone. What the file cannot hold is only reported.
+// An included project keeps its values as one that runs alone does. What the file cannot hold is only
+// reported.
 TEST_F(IncludedProject, KeepsItsOtherValuesWhenANameIsNoneOfXML) {
   const QString variable = u"variable\nbegin\nname = %s\ndefaultvalue = 5\nispersistent = true\nend\n"_s;
   Include(u"action.group"_s,

@@ -188,7 +188,8 @@ TEST_F(TRunTest, CountsThePassesOfABreakpointAnew) {
   }
 }
 
-// Also while its condition is evaluated, which takes most of the time of such a loop.
+// The user can do that at any moment, also while the condition of the breakpoint is evaluated, which takes
+// most of the time of such a loop.
 TEST_F(TRunTest, LetsTheUserTakeABreakpointAway) {
   const auto loop = Add<TKQForLoop>();
   TVariant last = 30;

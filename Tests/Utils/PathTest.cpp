@@ -117,7 +117,7 @@ TEST(Path, ExpandsWithoutChangingTheCurrentFolder) {
   EXPECT_EQ(QDir::currentPath(), current);
 }
 
-// As in a system service.
+// A system service has no variable HOME.
 TEST(Path, FindsTheUsersFolderWithoutHome) {
   const TProcessVariable home("HOME"), configuration("XDG_CONFIG_HOME"), moved("TARVO_USER_OPTIONS");
   EXPECT_EQ(Platform::UserOptionsFolder(), Platform::GetUserFolder() + u"/.config"_s);

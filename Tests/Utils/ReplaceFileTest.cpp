@@ -104,7 +104,7 @@ TEST_F(ReplacedFile, KeepsItsAccessList) {
   EXPECT_EQ(getxattr(name, accessList, found.data(), size_t(found.size())), list.size());
   EXPECT_EQ(found, list);
 
-  // It does not count for a private file that is being copied to its place.
+  // The access list does not count for a private file that is being copied to its place.
   {
     const auto original = OpenForReading(FPath);
     const TReplacedFile copy(FPath, {.Original = original->handle()});
@@ -129,7 +129,7 @@ TEST_F(ReplacedFile, KeepsItsAccessList) {
   EXPECT_EQ(file.st_mode & 0777, 0600u);
 }
 
-// Such as NTFS, where the disk decides about rights.
+// Also on disks such as NTFS, which decide about rights themselves.
 TEST_F(ReplacedFile, IsOnEveryDisk) {
   const pid_t process = fork();
   if (process == 0) {

@@ -195,7 +195,7 @@ TEST_F(Expansion, SaysWhatIsWrongAndWhere) {
 }
 
 TEST_F(Expansion, PassesOverLongTextsBehindAStrayPercentSign) {
-  // For hours, if each dot cost the whole text.
+  // This would take hours if the whole text were searched for each dot.
   EXPECT_EQ(Expand(u"100%: "_s + u"/tmp/b.txt;"_s.repeated(200000), false), u"100:"_s);
 }
 

@@ -83,7 +83,7 @@ TEST(YamlWriting, WritesNumbersThatEveryReaderTakesForThem) {
       u"5.0,null]"_s);
 }
 
-// Whatever other readers take it for.
+// What stood in a document without quotes is written so again, whatever other readers take it for.
 TEST(YamlWriting, LeavesWhatItHasReadWithoutQuotes) {
   const QString text =
       uR"(mode: 0644
