@@ -2,6 +2,7 @@
 
 namespace Tarvo {
 
+// The numbers in Write-Record are those of TStatusTag (Actions/Types.h).
 const QString PowerShellHost = QStringLiteral(R"powershell(
 $socket = [Net.Sockets.Socket]::new([Net.Sockets.SafeSocketHandle]::new([IntPtr]3, $true))
 $stream = [Net.Sockets.NetworkStream]::new($socket)

@@ -148,8 +148,9 @@ EPOCH = datetime.datetime(1899, 12, 30)
 
 def compile_text(name, text):
     text = text.replace("\r\n", "\n") + "\n"
-    # The project may be indented by tabs, or by more than two blanks. Comments and texts of several lines may
-    # stand anywhere, so the first line of code tells how much.
+    # All lines have some indentation left where people have indented the project file by tabs, or by more
+    # than two blanks. The first line of code tells how much, since comments and texts of several lines may
+    # stand anywhere.
     indentation = re.match(r"(?:[ \t]*(?:#.*)?\n)*([ \t]*)", text).group(1)
     text = re.sub("^" + indentation, "", text, flags=re.MULTILINE)
     try:
