@@ -374,7 +374,7 @@ void TFrmFileSelections::AddSelection(const TFileSelection& selection) {
   Select(item);
 }
 
-// Also while the user holds Ctrl, which would keep what was selected before.
+// Selects only this item, also while the user holds Ctrl, which would keep what was selected before.
 void TFrmFileSelections::Select(QTreeWidgetItem* item) {
   FView->setCurrentItem(item, 0, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
 }

@@ -221,7 +221,7 @@ TDatabaseTransaction::~TDatabaseTransaction() {
     FDatabase.Run("ROLLBACK TO Transaction_");
     FDatabase.Run("RELEASE Transaction_");
   } catch (const EDatabaseError&) {
-    // Then the database has ended it itself.
+    // The database has ended the transaction itself.
   }
 }
 

@@ -49,7 +49,7 @@ struct TPipe {
   TDescriptor Reader, Writer;
 };
 
-// Likewise. Both read what the other one writes.
+// Programs do not inherit its ends, either. Each end reads what the other one writes.
 struct TSocketPair {
   TSocketPair();
 

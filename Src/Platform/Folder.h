@@ -62,8 +62,8 @@ class TFolderReader {
 
   // Deletes a file, a link or an empty folder in it. Answers why that is still there.
   QString Delete(const QByteArray& name, bool isFolder = false) const;
-  // For other changes in it: leads here, whatever stands at its path by now. Raises std::system_error where
-  // nothing may be deleted.
+  // A path for other changes in the folder: it leads here, whatever stands at the folder's own path by now.
+  // Raises std::system_error where nothing may be deleted.
   QString GetLastingPath() const;
   void TakeRights(const TFolderReader& original) const;
   void TakeOwner(const TFolderReader& original) const;  // as far as we may give it away

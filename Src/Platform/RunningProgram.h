@@ -44,7 +44,8 @@ struct TProgramStart {
       TProgramPriority::Normal;      // stays as it is where the system refuses another one
   quint64 Processors = 0;            // bit n for processor n; 0: those of the host
   std::optional<TProgramUser> User;  // none: the host's
-  // Its file 3 is a socket then: it reads there what is written to it, and its answers come as Messages.
+  // The program gets a socket as its file 3. There it reads what Write sends, and its answers come as
+  // Messages.
   bool HasSocket = false;
 };
 

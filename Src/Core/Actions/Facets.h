@@ -105,7 +105,7 @@ class IKQTimeoutAction {
   virtual void SetTimeoutLength(int minutes) = 0;
 };
 
-// Its type is defined by an action package, and may have changed there.
+// An action whose type is defined by an action package, and may have changed there.
 class IKQCustomUserAction {
  public:
   virtual ~IKQCustomUserAction() = default;

@@ -93,7 +93,8 @@ class TCoreActionService {
     RegisterAction(ClassOf<T>(), category, imageName, keywords);
   }
 
-  // For types of action packages, in between the two updates. A type without an identifier is skipped.
+  // Types of action packages are registered between the beginning and the end of an update. A type without an
+  // identifier is skipped.
   void BeginCustomActionUpdate();
   void RegisterCustomAction(const TCustomActionRegoRec& type);
   void UnregisterCustomAction(const QString& customActionID);

@@ -25,7 +25,7 @@ class EKQLogErrorException : public EException {
   using EException::EException;
 };
 
-// It belongs to another run at the moment, or to an editor.
+// The archive belongs to another run at the moment, or to an editor.
 class EKQLogInUseException : public EKQLogErrorException {
  public:
   using EKQLogErrorException::EKQLogErrorException;
@@ -80,7 +80,7 @@ class TKQLogArchive {
   TStringList GetBuildHistoryIDs(bool getDeletedBuilds, bool newestFirst) const;
   std::optional<TKQBuildHistoryItem> GetBuildHistoryItemByID(const QString& buildID) const;
   std::optional<TKQBuildHistoryItem> GetLatestBuildHistoryItem() const;
-  // That of the run that was started last. Raises when the archive does not have it.
+  // The ID of the run that was started last. Raises when the archive does not have it.
   QString GetCurrentBuildID() const;
   TKQLogItems GetLogItems(const QString& buildID, qint64 parentLogID, bool includeHidden) const;
   std::optional<TKQLogItem> GetLogEntry(qint64 logID) const;

@@ -18,7 +18,7 @@ void TKQCLROptions::Describe(TClass<TKQCLROptions, TKQOptionsObject>& c) {
 
 void TKQCLROptions::LoadOptions(TKQOptionsStore& store) {
   TKQOptionsObject::LoadOptions(store);
-  // As the list of frameworks writes it.
+  // The version is written as in the list of frameworks.
   if (!store.ValueExists(u"HostedFrameworkVersion"_s)) SetHostedFrameworkVersion(u"v4.0"_s);
 }
 

@@ -9,7 +9,7 @@ namespace {
 
 constexpr QStringView StandardTemplate = u"ConvertLogToHTML.xsl";
 
-// That of the IDE's windows.
+// The theme of the IDE's windows.
 TLogExportHtmlTheme FindTheme() try {
   TKQOptionsStore store(TKQOptionType::ktUser);
   store.SetKey(u"IDEDesignTime"_s);

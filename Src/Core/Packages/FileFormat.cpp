@@ -438,7 +438,7 @@ struct TFormat<TKQUserActionPackageDef> : TItems<TKQUserActionPackageDef> {
   using T = TKQUserActionPackageDef;
   static QString GetVersion(const T& package) { return QString::number(package.PackageVersion); }
   static void SetVersion(T&, const QString&) {}  // it is saved in the new format
-  // Only encrypted files have it, so it is written with them.
+  // Only encrypted files have a password, so TKQUserActionPackageDef::SaveToStream writes it.
   static void ReadPassword(const TItem<T>&, T& package, const TXMLNode& element) {
     package.Password = element.GetAttribute(u"Password");
   }

@@ -29,7 +29,7 @@ class TKQCustomActionServices {
   // is not loaded, or gone.
   bool ReloadPackage(const QString& fileName);
   void ReloadAllPackages();  // raises at the end when some of them fail
-  // Its types of property sets and its options stay.
+  // The package's types of property sets and its options stay known.
   bool UnloadPackage(const QString& fileName);
 
   // None when there is no such definition. Letter case does not matter. An action type may have got another

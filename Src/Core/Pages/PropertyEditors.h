@@ -28,7 +28,7 @@ class IPropertyEditor {
   virtual TStringList GetValues() const { return {}; }
 };
 
-// That of all properties for which nobody has registered another one.
+// The editor of all properties for which nobody has registered another one.
 class TPropertyEditor : public IPropertyEditor {
  public:
   void Open(const std::shared_ptr<TObject>& object, const TPropertyInfo& property) override;
@@ -86,7 +86,8 @@ class TShowActionPropertiesEditor : public TPropertyEditor {
   virtual QString GetPage() const { return GetValue(); }
 };
 
-// One of the variables that can be changed. For any other text it takes the first of them.
+// For the name of a variable that can be changed. In place of any other text it takes the first of these
+// names.
 class TVariablesListPropertyEditor : public TPropertyEditor {
  public:
   void SetValue(const QString& value) override;

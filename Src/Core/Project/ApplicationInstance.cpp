@@ -47,7 +47,7 @@ void CheckDefinition(const TKQAction& action, const TKQAPDefnNotFoundProc& proc)
     proc(name, raise);
     if (raise) throw EException(u"KQAP Definition not found for action: "_s + name);
   } else if (TSerializationRegistry::FindClass(defined->GetSerializeAs()).ClassType) {
-    // One whose class is unknown as well has been reported by the reader.
+    // The reader has already reported an action whose class is unknown as well.
     ReportOmission({TOmission::TKind::UnknownClass, name,
                     u"Definition not found for : "_s + name + DescribeTypes(defined->GetSerializeAs())});
   }

@@ -67,7 +67,7 @@ QStringList TemporaryFolders() {
   return folders;
 }
 
-// Those of hosts that were killed.
+// Deletes the temporary logs of hosts that were killed.
 void RemoveLostTemporaries() {
   const QDateTime hourAgo = QDateTime::currentDateTime().addSecs(-3600);
   for (const QString& folder : TemporaryFolders())

@@ -53,7 +53,7 @@ void Check(bool isDone, const TOwned<zip_t>& archive) {
   if (!isDone) Fail(zip_get_error(archive.get()));
 }
 
-// Of the bytes, which must outlive it. Without any, it grows by what is written.
+// What libzip reads from or writes to. The bytes must outlive it. Without any, it grows by what is written.
 TOwned<zip_source_t> CreateSource(const QByteArray& bytes) {
   TZipError error;
   zip_source_t* source = zip_source_buffer_create(bytes.data(), bytes.size(), 0, &error);

@@ -15,7 +15,7 @@ class TCoreGlobalVariableNamespaceManager {
     return FEnvironmentVariables;
   }
 
-  // With the values that the environment had at first, which it gets back.
+  // Gives the environment back the values that it had at first, and the namespace its variables with these.
   void ReloadEnvironmentVariables(TVariableNamespace& variableNamespace) const;
   void ReloadSystemVariables(TVariableNamespace& variableNamespace) const;
 

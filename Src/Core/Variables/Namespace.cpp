@@ -39,7 +39,8 @@ void Post(IMessageChannel& channel, const IVariable& variable, const TVariant& v
                                           .ProjectID = channel.GetOwnerID()});
 }
 
-// As before a run. What a reference leads to may still be missing, which is no fault yet.
+// Gives a new variable its default value, as before a run. What a reference leads to may still be missing,
+// which is no fault yet.
 void ResetNewVariable(TVariableNamespace& variables, IVariable& variable) {
   variable.Reset([&variables](const QString& text) -> TMarkedText {
     try {

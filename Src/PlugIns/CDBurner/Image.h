@@ -27,7 +27,7 @@ struct TImageContent {
   bool HasJoliet = false, HasUDF = false;  // besides ISO 9660
   bool PreserveFileDateTime = false;       // else files have the time of the image
   QString BootImage;                       // empty: it does not boot
-  // Where it will stand on its disc, as a number of blocks.
+  // Where the image will stand on its disc, as a number of blocks.
   quint32 Start = 0;
   // Reads one of the blocks before it. With it, the image has the files of the earlier sessions, too, the
   // last of which begins at LastSession; a new file takes the place of one with its name.

@@ -54,7 +54,8 @@ class TGenISOImage {
   bool FHasEnded = false;
 };
 
-// One line for each: its path in the image and the one where it is read.
+// The files and folders as the program reads them. Each has a line with its path in the image and the one
+// where it is read.
 class TPathList {
  public:
   void Add(const QString& path, const QString& source) {

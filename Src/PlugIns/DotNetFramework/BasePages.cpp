@@ -8,7 +8,7 @@ using enum TKQDotNetToolType;
 
 namespace {
 
-// Where the list of frameworks cannot be read, the action says why when it runs.
+// Nothing where the list of frameworks cannot be read. The action says why when it runs.
 template <class F>
 TStringList ListVersions(F isOffered) {
   TStringList versions;

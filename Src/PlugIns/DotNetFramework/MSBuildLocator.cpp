@@ -23,7 +23,7 @@ QString FindInSearchPath(const QString& program) {
   return path;
 }
 
-// That of the framework, or the one that Mono has for all of them.
+// The program of the framework, or the one that Mono has for all frameworks.
 QString FindInFrameWork(TKQDotNetArchitectureVer architecture, TMSBuildVersion version) {
   const auto frameWork = DotNetFrameWorkInfoService().GetFrameWorkByVersion(Names[int(version)]);
   if (!frameWork) return {};

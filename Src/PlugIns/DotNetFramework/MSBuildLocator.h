@@ -13,7 +13,7 @@ class TMSBuildLocator {
  public:
   static QString GetMSBuildVersionName(TMSBuildVersion version);          // "v4.0"; empty for vUnknown
   static TMSBuildVersion GetMSBuildVersionFromName(const QString& name);  // v4 for any other name
-  // Its whole path; empty when there is none.
+  // The whole path of the program; empty when there is none.
   static QString Locate(TKQDotNetArchitectureVer architecture, TMSBuildVersion version);
   static QString DescribeMissing(TKQDotNetArchitectureVer architecture, TMSBuildVersion version);
 };

@@ -33,8 +33,8 @@ class TSpellChecker {
   TSpellChecker(const TSpellChecker&) = delete;
   TSpellChecker& operator=(const TSpellChecker&) = delete;
 
-  // With an .aff file beside it, it is one of Hunspell's; any other text is a list of words. Raises when the
-  // file is no text. The process keeps the dictionaries that it has opened.
+  // A file with an .aff file beside it is a dictionary of Hunspell's; any other text is a list of words.
+  // Raises when the file is no text. The process keeps the dictionaries that it has opened.
   void AddDictionary(const QString& fileName);
   bool Knows(const QString& word) const;
 

@@ -172,7 +172,7 @@ bool TIncludeProjectAction::ExpandValues(const TIncludedProject& project, TTarge
   return result;
 }
 
-// Those that are no parameters of the action list.
+// Sets the variables of the project: all values that are no parameters of the action list.
 bool TIncludeProjectAction::SetVariables(const TIncludedProject& project, const TTarget& list,
                                          const TTargetParamValueList& values) {
   bool result = true;

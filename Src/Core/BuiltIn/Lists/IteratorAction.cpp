@@ -45,7 +45,7 @@ bool TStackQueueIteratorAction::Execute() {
   if (FObjectName.isEmpty()) throw EFailAction(u"The Stack/Queue name hasn't been set."_s);
   if (FKQVariable.isEmpty() && !FVariableNotCompulsory)
     throw EFailAction(u"The Variable name hasn't been set."_s);
-  // Else an item would be lost.
+  // Checked before an item is taken, which would be lost.
   if (!FKQVariable.isEmpty() && !Attempt(CannotBeSet, [this] { CheckVariable(FKQVariable); })) return false;
   if (!FList) FList = GetProjectObject<TKQListObject>(*this, u"Stack/Queue", FObjectName);
   const TAcquiredObject held(*FList, GetTerminateToken());
@@ -62,7 +62,7 @@ bool TStackQueueIteratorAction::TakeItem() {
   }
   const auto expand = [this](const QString& piece) { return ExpandMarked(piece, false); };
   const TMarkedText value = FExpandVariables ? FItem->Expand(expand) : *FItem;
-  // Its type may not allow the value.
+  // The type of the variable may not allow the value.
   FIsInTurn = FKQVariable.isEmpty() || Attempt(CannotBeSet, [&] { SetVariable(FKQVariable, value); });
   return FIsInTurn;
 }

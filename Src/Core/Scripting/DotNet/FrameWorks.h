@@ -69,8 +69,8 @@ class TDotNetFrameWorkInfoService {
   TGuarded<TFrameWorks> FFrameWorks;
 };
 
-// That of DotNetConfig.xml, which stands beside the host or, when it has none, beside the engine. Raises as
-// long as the file cannot be read.
+// The frameworks of DotNetConfig.xml, which stands beside the host or, when it has none, beside the engine.
+// Raises as long as the file cannot be read.
 TDotNetFrameWorkInfoService& DotNetFrameWorkInfoService();
 
 int VersionToBigInt(const QString& version);  // 40 for "v4.0"; 0 for what is no version

@@ -121,7 +121,8 @@ class TLexer {
     return base == 16 ? IsDigit(c) || (letter >= u'a' && letter <= u'f') : c >= u'0' && c <= u'7';
   }
 
-  // That of a number such as &HFF or &O17, which begins here. 0 where "&" stands before a name: text&header.
+  // The base of a number such as &HFF or &O17, which begins here. 0 where "&" stands before a name:
+  // text&header.
   int GetBase() const {
     if (At() != u'&') return 0;
     const int base = At(1).toLower() == u'h' ? 16 : At(1).toLower() == u'o' ? 8 : 0;

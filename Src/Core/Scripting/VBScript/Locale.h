@@ -19,7 +19,7 @@ struct TScriptLocale {
   QString ShortDateFormat, ShortTimeFormat, LongTimeFormat;  // patterns of FormatDateTime
 };
 
-// That of the script which this thread runs.
+// The locale of the script that this thread runs.
 const TScriptLocale& CurrentLocale();
 
 // Runs scripts in a locale until it goes out of scope.

@@ -103,8 +103,8 @@ QString TKQManagedCompilerAction::ExpandFile(const QString& propertyName, const 
   return IsFromProject ? ToHostPath(file) : ExpandPath(propertyName, file);
 }
 
-// Those of a project are named from its folder on: Mono's compiler ends a name at a comma, also in quotes,
-// and the path to the folder may have one.
+// The files of a project are named from its folder on: Mono's compiler ends a name at a comma, also in
+// quotes, and the path to the folder may have one.
 TStringList TKQManagedCompilerAction::ExpandFiles(const QString& propertyName, const QString& files,
                                                   QStringView separators) const {
   if (!IsFromProject) return ExpandList(propertyName, files, separators);

@@ -24,7 +24,7 @@ QString GetControlName(const TXMLNode& reference);                        // wit
 
 QString AddLibraryExt(const QString& assembly);  // which projects leave out
 
-// Those of C# Builder have the options of a configuration one by one.
+// Projects of C# Builder have the options of a configuration one by one.
 QString GetOptionValueString(const TXMLNode& config, const QString& name);
 bool GetOptionValueBoolean(const TXMLNode& config, const QString& name);
 

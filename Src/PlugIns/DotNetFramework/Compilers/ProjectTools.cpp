@@ -99,7 +99,8 @@ void TProjectTools::GenerateAxInterop(const TXMLNode& reference) {
   FAction.LogInfo(u"Interop Assembly Generated : "_s + name);
 }
 
-// Its registered name is like "ADODB, Version=7.0.3300.0, Culture=neutral, PublicKeyToken=b03f5f7f11d50a3a".
+// The assembly is registered under a name such as "ADODB, Version=7.0.3300.0, Culture=neutral,
+// PublicKeyToken=b03f5f7f11d50a3a".
 QString TProjectTools::GetPrimaryInterop(TDotNetVSVersion version, const TXMLNode& reference) {
   const QString cache = GetGACFolder();
   if (cache.isEmpty()) throw EFailAction(u"Could not detect the location of the GAC!"_s);
