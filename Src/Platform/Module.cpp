@@ -20,7 +20,7 @@ bool IsCutOff(const QString& fileName) {
   ElfW(Ehdr) header;
   if (!file.open(QIODevice::ReadOnly) || !read(0, header) ||
       std::memcmp(header.e_ident, ELFMAG, SELFMAG) != 0)
-    return false;  // it will not open
+    return false;  // opening it gives the error
   for (quint64 i = 0; i < header.e_phnum; ++i) {
     ElfW(Phdr) part;
     if (!read(header.e_phoff + i * header.e_phentsize, part)) return true;

@@ -44,7 +44,8 @@ class ILoopSteps {
   virtual void ValueSet(const QString& /*variable*/, const TVariant& /*value*/) {}
   virtual void IterationEnded() {}
 
-  virtual bool AttemptStep(const THeading& heading, const std::function<void()>& step) = 0;  // by TKQAction
+  // Hands both to TKQAction::Attempt.
+  virtual bool AttemptStep(const THeading& heading, const std::function<void()>& step) = 0;
 };
 
 // One run of the loop itself, which enters the next iteration or ends the loop. AfterLoopStep tells what has

@@ -151,7 +151,7 @@ struct TItem {
 template <class T>
 struct TFormat;
 
-// The new definition that gets what an element of a list says.
+// Makes the definition into which an element of a list is then read.
 template <class E, class T>
 E NewItem(const T&, const TXMLNode&) {
   return E();

@@ -25,8 +25,8 @@ class TKQCustomActionServices {
   TActionPackage LoadPackageFromStream(QIODevice& stream, const QString& fileName);
   TActionPackage LoadEncryptedPackageFromStream(QIODevice& stream, const QString& fileName);
 
-  // Does nothing when the file has not changed. When it does not load, what was there stays. Raises when it
-  // is not loaded, or gone.
+  // Loads the file again when it has changed. When it does not load, the package stays as it was. Raises when
+  // the package is not loaded, or its file is gone.
   bool ReloadPackage(const QString& fileName);
   void ReloadAllPackages();  // raises at the end when some of them fail
   // The package's types of property sets and its options stay known.

@@ -25,7 +25,7 @@ class TKQUserOptionsObject : public TKQOptionsObject {
   QString GetSearchKeyWords() const override { return GetDefinition()->SearchKeyWords; }
   void LoadOptions(TKQOptionsStore& store) override;
   void SaveOptions(TKQOptionsStore& store) const override;
-  bool IsModified() const override;  // against the file, whoever has changed it
+  bool IsModified() const override;  // the values differ from those in the file
 
   TMemberKind FindMember(QStringView name) const override { return FPropertyStore.FindMember(name); }
   TVariant Invoke(QStringView name, std::span<TVariant> arguments) override {

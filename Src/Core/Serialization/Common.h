@@ -133,8 +133,8 @@ struct TOmission {
   QString GetMessage() const;
 };
 
-// Readers leave it out and go on, unless the host's function asks for an error. Without a function each
-// message goes to standard error, so that nothing disappears unseen.
+// Readers leave out what they do not know and go on, unless the host's function asks for an error. Without a
+// function each message goes to standard error, so that nothing disappears unseen.
 using TOmissionProc = std::function<void(const TOmission& omission, bool& raiseException)>;
 void SetOmissionProc(TOmissionProc proc);
 void ReportOmission(const TOmission& omission);

@@ -21,7 +21,7 @@ class TCustomEnvironmentBlock : public TObject {
 
   bool GetIsAltered() const { return FIsAltered; }
   std::shared_ptr<TStringsObject> GetEnvironmentVars() const;  // lines NAME=VALUE
-  void SetEnvironment(const TStringsObject& values);           // the same, and no change
+  void SetEnvironment(const TStringsObject& values);           // the same; does not count as altered
   void ApplyTo(TKQProcess& process) const;  // which gets these variables and no others, if they have changed
 
  private:

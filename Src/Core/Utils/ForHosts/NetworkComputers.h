@@ -125,7 +125,7 @@ class TSPComputerList {
   // A handler that sets stop ends the search, and its server is not kept.
   std::function<void(const TServerData& server, bool& stop)> OnNewServer;
 
-  void Read();  // in place of what is there
+  void Read();  // replaces the list
   void Read(const std::shared_ptr<Platform::INetworkNeighbours>& network);
 
   int GetCount() const { return int(FServers.size()); }
