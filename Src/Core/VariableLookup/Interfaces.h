@@ -23,7 +23,7 @@ class EInvalidExpressionException : public EException {
   static EInvalidExpressionException WithoutQuotation() {
     return EInvalidExpressionException(
         QStringLiteral("The references in a text that holds a secret cannot be expanded. "
-                       "%!NAME% gives a value as it is"));
+                       "Each variable has to be defined, and %!NAME% gives its value as it is"));
   }
 
  private:
