@@ -339,7 +339,10 @@ void TVariable::Describe(TClass<TVariable, TCustomVariable>& c) {
   c.Property("GroupName", &TVariable::GetGroupName, &TVariable::SetGroupName);
   c.Property("DefaultValue", &TVariable::GetDefaultValue, &TVariable::SetDefaultValue)
       .Stored(&TVariable::IsDefaultValueStored)
-      .Help("The value with which each run begins");
+      .Help(
+          "The value with which each run begins. References in that of a btPassword are only replaced in "
+          "texts: scripts, and programs that get it by makeenv, would get %DB_PASSWORD% itself. For them, "
+          "use Set Variable with %!DB_PASSWORD%");
   c.Property("EncryptedValue", &TVariable::GetEncryptedValue, &TVariable::SetEncryptedValue)
       .Stored(&TVariable::IsDeclaredPassword)
       .Help("The default value of a btPassword, encrypted by the host. By hand, write it into defaultvalue");
@@ -357,7 +360,10 @@ void TVariable::Describe(TClass<TVariable, TCustomVariable>& c) {
   c.Property("VariableType", &TVariable::GetDeclaredType, &TVariable::SetVariableType)
       .Default(TVariableType::btVariant)
       .RenamedFrom("BasicType")
-      .Help("What it can hold: btVariant takes any value, btPassword a text that no log shows");
+      .Help(
+          "What it can hold. Scripts can take a text in a btVariant for a number, or a number for a text: a "
+          "version such as 1.10 needs btString, and a counter with ispersistent needs btInteger. No log "
+          "shows a btPassword");
   c.Property("FormatString", &TVariable::GetFormatString, &TVariable::SetFormatString)
       .Help("How a date or a number is written as text");
   c.Property("CanonicalizePath", &TVariable::GetCanonicalizePath, &TVariable::SetCanonicalizePath)

@@ -28,7 +28,9 @@ void TIncludeProjectAction::Describe(TClass<TIncludeProjectAction, TKQAction>& c
   c.Property("ShareHostVariableNameSpace", &T::FShareHostVariableNameSpace)
       .Default(true)
       .Caption("Share Host Variable NameSpace")
-      .Help("Specifies that the host project and the Included project will share one variable namespace");
+      .Help(
+          "Specifies that the host project and the Included project will share one variable namespace. "
+          "Results then come back in the variables that both have, not by outoutvariablename");
   c.Property("FailIfUndefinedVars", &T::FFailIfUndefinedVars)
       .Default(false)
       .Caption("Fail if Undefined Variables")

@@ -122,7 +122,10 @@ void TKQParallelGroupAction::Describe(TClass<TKQParallelGroupAction, TGroupActio
   using T = TKQParallelGroupAction;
   c.StoredAs("action.group.parallel")
       .Title("ASync Action Group")
-      .Help("Runs the actions in it side by side, and waits for all of them.")
+      .Help(
+          "Runs the actions in it side by side, and waits for all of them. An action list that is called "
+          "below it keeps to itself what it defines, such as a file set or a queue. If the caller has one of "
+          "the same name, that stays as it was. With disableasync, it is replaced, as by any other call.")
       .HelpPage("Async.html", 5280);
   c.Property("DisableAsync", &T::FDisableAsync)
       .Default(false)

@@ -10,7 +10,7 @@ void TProjectParameter::Describe(TClass<TProjectParameter, TSerializableObject>&
   c.Property("Value", &TProjectParameter::GetOldValue, &TProjectParameter::SetOldValue).NotStored();
   c.Property("StrValue", &TProjectParameter::FValue).Help("Its value");
   c.Property("OutOutVariableName", &TProjectParameter::FOutVariableName)
-      .Help("The variable here that gets its value afterwards");
+      .Help("The variable here that gets its value afterwards, if sharehostvariablenamespace is False");
 }
 
 void TProjectParameter::Assign(const TProjectParameter& source) {

@@ -37,7 +37,8 @@ void TKQTryAction::Describe(TClass<TKQTryAction, TKQExceptionBlockAction>& c) {
       .Title("Try")
       .Help(
           "Runs the actions in it until one fails; Catch and Finally, which stand behind it, say what then "
-          "happens.");
+          "happens. With maxretryattempts, they run again before that, at once. To wait before each retry, "
+          "put them into an action list, and set maxretryattempts of the Run Action List.");
 }
 
 void TKQTryAction::CheckProjectStructure() const {
@@ -65,7 +66,9 @@ bool TKQTryAction::Execute() {
 void TKQExceptAction::Describe(TClass<TKQExceptAction, TKQExceptionBlockAction>& c) {
   c.StoredAs("action.catch")
       .Title("Catch")
-      .Help("Runs the actions in it when one in the Try before it has failed, and lets the run go on.");
+      .Help(
+          "Runs the actions in it when one in the Try before it has failed, and lets the run go on. The run "
+          "can then succeed: end the Catch with a Raise Exception if it is to fail all the same.");
   c.Property("ErrorsVariableName", &TKQExceptAction::FErrorsVariableName)
       .OfType("TVariableName")
       .Help("The variable that gets the error messages");
@@ -120,7 +123,9 @@ void TKQExceptAction::StoreErrors() {
 void TKQFinallyAction::Describe(TClass<TKQFinallyAction, TKQExceptionBlockAction>& c) {
   c.StoredAs("action.finally")
       .Title("Finally")
-      .Help("Runs the actions in it in any case, whether those of the Try before it have failed or not.");
+      .Help(
+          "Runs the actions in it in any case, whether those of the Try before it have failed or not. It "
+          "also runs after Stop Run, but not when the host is stopped from outside, as by Ctrl+C.");
 }
 
 void TKQFinallyAction::CheckProjectStructure() const {

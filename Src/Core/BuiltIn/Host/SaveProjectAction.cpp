@@ -24,7 +24,7 @@ void TKQSaveProjectAction::Describe(TClass<TKQSaveProjectAction, TKQAction>& c) 
       .HelpPage("SaveProject.html", 5200);
   c.Property("SaveAs", &TKQSaveProjectAction::FSaveAs)
       .Default(false)
-      .Help("Save a copy in place of the project");
+      .Help("Save a copy. Without this, the project file itself is written, whatever targetpath is");
   c.Property("TargetPath", &TKQSaveProjectAction::FTargetPath).Help("The file of the copy");
 }
 

@@ -98,7 +98,7 @@ void TKQPropertySetSaveToINIAction::Describe(
       .HelpPage(PropertySetHelpPage, 4700);
   c.Property("INIFilename", &TKQPropertySetSaveToINIAction::FINIFilename).Help("The INI file");
   c.Property("Section", &TKQPropertySetSaveToINIAction::FSection)
-      .Help("The section in it, which is replaced");
+      .Help("The section in it. It is replaced: all other keys and comments in it are lost");
 }
 
 bool TKQPropertySetSaveToINIAction::DoPropertySetOperation(TKQPropertySetObject& set) {
@@ -117,7 +117,9 @@ void TKQPropertySetLoadFromINIAction::Describe(
     TClass<TKQPropertySetLoadFromINIAction, TKQPropertySetLoadAction>& c) {
   c.StoredAs("action.propertyset.loadfromini")
       .Title("PropertySet load from INI file")
-      .Help("Reads a property set from a section of an INI file.")
+      .Help(
+          "Reads a property set from a section of an INI file. These are properties of a version, such as "
+          "MajorVersion; for all others, scripts have GetValueFromIniFile.")
       .HelpPage(PropertySetHelpPage, 4730);
   c.Property("INIFilename", &TKQPropertySetLoadFromINIAction::FINIFilename).Help("The INI file");
   c.Property("Section", &TKQPropertySetLoadFromINIAction::FSection).Help("The section in it");

@@ -122,7 +122,8 @@ void TKQBaseUserAction::Describe(TClass<TKQBaseUserAction, TKQAction>& c) {
   c.Property("TimeoutLength", &T::FTimeoutLength)
       .Caption("Timeout Length")
       .Help("Timeout length in minutes.");
-  c.Property("TerminateOnTimeout", &T::FTerminateOnTimeout);
+  c.Property("TerminateOnTimeout", &T::FTerminateOnTimeout)
+      .Help("End the program, too. Without this, it goes on when the action has failed");
   c.Property("CustomActionName", &T::GetCustomActionName, &T::SetCustomActionName).ReadOnly();
   T::DescribeRunAs(c);
 

@@ -83,8 +83,12 @@ void TKQFileSetObject::Describe(TClass<TKQFileSetObject, TProjectObject>& c) {
   c.Property("OutputSeparator", &T::GetOutputSeparator, &T::SetOutputSeparator);
   c.Property("OutputQuoting", &T::GetOutputQuoting, &T::SetOutputQuoting);
   c.Property("RecurseHiddenSystem", &T::FRecurseHiddenSystem).Help("Look in hidden folders, too");
-  c.Property("SortBy", &T::FSortBy);
-  c.Property("SortAscending", &T::FSortAscending);
+  c.Property("SortBy", &T::FSortBy)
+      .Help("The order of the files. fsNone takes each folder from A to Z, fsDate goes by the last change");
+  c.Property("SortAscending", &T::FSortAscending)
+      .Help(
+          "With sortby: begin with A, the smallest or the oldest file. Without this, Z, the largest or the "
+          "newest file is the first one");
   c.Property("ExpandedBaseDirectory", &T::GetExpandedBaseDirectory);
   c.Property("Count", &T::GetCount);
 

@@ -100,10 +100,15 @@ void TKQFileSetFilterDate::Describe(TClass<TKQFileSetFilterDate, TKQFileSetFilte
   c.StoredAs("fileset.filter.date").Title("Date/Time").Help("Takes files from before or after a date.");
   c.Property("Granularity", &TKQFileSetFilterDate::FGranularity).Help("How many seconds a date may differ");
   c.Property("TheDateTimeAsStr", &TKQFileSetFilterDate::FTheDateTimeAsStr)
-      .Help("A date such as 2026-01-31 18:00, or a reference to a variable that has one");
+      .Help(
+          "A date such as 2026-01-31 18:00, or a reference to a variable that has one. Without any date, "
+          "swAfter takes all files");
   c.Property("TheDateTime", &TKQFileSetFilterDate::FTheDateTime);
   c.Property("When", &TKQFileSetFilterDate::FWhen);
-  c.Property("FileDateAttrib", &TKQFileSetFilterDate::FFileDateAttrib);
+  c.Property("FileDateAttrib", &TKQFileSetFilterDate::FFileDateAttrib)
+      .Help(
+          "The date that counts. A copy is created when it is copied: for the age of the content, take "
+          "daModified");
 }
 
 bool TKQFileSetFilterDate::Prepare(IKQActionInternal& action) {
