@@ -55,7 +55,7 @@ expect_installed(Lib ${CMAKE_MATCH_1} *.so *.dll *.xml)
 expect_installed(Bin ${TARVO}/bin *.bpl Kelquin.*.dll)
 
 # The second needs a plug-in, the third the example package.
-file(COPY ${SOURCE}/Examples/1-hello.orp5 ${SOURCE}/Examples/8-spelling.orp5 ${SOURCE}/Examples/9-backup.orp5
+file(COPY ${SOURCE}/Examples/2-decisions.orp5 ${SOURCE}/Examples/8-spelling.orp5 ${SOURCE}/Examples/9-backup.orp5
      DESTINATION ${HOME}/Projects)
 run(${TARVO}/bin/RunProject ${HOME}/Projects/8-spelling.orp5)
 run(${TARVO}/bin/RunProject ${HOME}/Projects/9-backup.orp5)
@@ -63,7 +63,7 @@ run(${TARVO}/bin/RunProject ${HOME}/Projects/9-backup.orp5)
 save_block_of_readme(cpp ${HOME}/Readme/Host.cpp)
 save_block_of_readme(cmake ${HOME}/Readme/CMakeLists.txt)
 build(${HOME}/Readme Host)
-run(${HOME}/Host/Host ${HOME}/Projects/1-hello.orp5)
+run(${HOME}/Host/Host ${HOME}/Projects/2-decisions.orp5)
 
 build(${SOURCE}/Examples/PlugIn Greet)
 file(COPY ${HOME}/Greet/Greet.bpl DESTINATION ${TARVO}/bin)
