@@ -144,7 +144,7 @@ class TClassInfo {
   const QString& GetTitle() const { return FTitle; }
   std::span<const QString> GetStoredAliases() const { return FStoredAliases; }
   std::span<const QString> GetFormerNames() const { return FFormerNames; }
-  const QString& GetHelp() const { return FHelp; }  // what it does, in one sentence
+  const QString& GetHelp() const { return FHelp; }  // what it does, in its first sentence
   const QString& GetHelpPage() const { return FHelpPage; }
   int GetHelpTopic() const { return FHelpTopic; }  // -1: none
   const TClassInfo* GetBase() const { return FBase; }

@@ -154,7 +154,7 @@ class TClass {
   TClass& AlsoStoredAs(const char* name);  // a further name that is read
   TClass& FormerClass(const char* name);   // its name in the older XML (Serialization/TRXML.h)
   TClass& Title(const char* title);        // the name that people see
-  TClass& Help(const char* text);          // one sentence on what it does
+  TClass& Help(const char* text);          // what it does; lists have only the first sentence
   TClass& HelpPage(const char* file, int topic = -1);
 
   // In editors, the properties that follow stand under a heading of their own, until the next one. Without a
