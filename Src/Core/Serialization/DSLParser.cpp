@@ -48,7 +48,8 @@ QStringView WithoutLastIndentation(QStringView script) {
 void TDSLParser::DoParse(TResult& result) {
   FDepth = FUnknownDepth = 0;
   FIsCutOff = false;
-  FNameLine = FValueLine = FExtraEndLine = 0;
+  FValueLine = FExtraEndLine = 0;
+  FName = {};
   FWithoutEnd.reset();
   FValues = nullptr;
   AdvanceToNext();
@@ -72,7 +73,7 @@ void TDSLParser::DoParse(TResult& result) {
 
 TDSLParser::TMember TDSLParser::ReadName() {
   TMember member{CurrentToken().GetValue().toString(), CurrentToken().GetStartPosition()};
-  FNameLine = member.Place.Line;
+  FName = CurrentToken();
   AdvanceToNext();
   return member;
 }
@@ -292,10 +293,21 @@ QString TDSLParser::GetErrorString(TDSLParserErrorType type, const QString& got,
   if (type == ExpectedProject) return message + u" The file has to begin with this word."_s;
   if (type == ExpectedEndOfText && FExtraEndLine > 0)
     return message + Format(u" In line %d, there seems to be an end too many.", FExtraEndLine);
-  const bool isOfName = type == ExpectedBegin || type == ExpectedEqualsOrGreaterThanOrLineEnd;
-  if (!isOfName || FNameLine != FValueLine) return message;
-  return message + Format(u" In line %d, more stands behind a value: texts with blanks need double quotes.",
-                          FValueLine);
+  if (type == ExpectedQuotationMark && Trim(CurrentToken().GetValue()).endsWith(u"\\\""))
+    return message + u" A \\ at the end of a text is written \\\\."_s;
+  if (type != ExpectedBegin && type != ExpectedEqualsOrGreaterThanOrLineEnd) return message;
+  // What is wrong with a name often shows only in the next line.
+  const QStringView name = FName.GetValue();
+  const qsizetype line = FName.GetStartPosition().Line;
+  QStringView advice;
+  if (line == FValueLine)
+    advice =
+        u"more stands behind a value: texts with blanks need double quotes, and quotes in them a backslash.";
+  else if (!name.isEmpty() && !name[0].isLetter())
+    advice = u"there seems to be a comment. Comments are actions: action.comment.";
+  else if (name.contains(u'='))
+    advice = u"the = needs a blank before it.";
+  return advice.isEmpty() ? message : message + Format(u" In line %d, %s", line, advice);
 }
 
 }  // namespace Tarvo
