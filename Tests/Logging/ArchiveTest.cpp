@@ -385,6 +385,10 @@ TEST_F(LogArchive, EndsARunThatItsHostGivesUp) {
   EXPECT_EQ(run.EndTime, TDateTime::FromQt(QDateTime(QDate(1900, 1, 1), QTime(0, 0))));
   EXPECT_EQ(run.SuccessfulActions, 1);
   EXPECT_EQ(Archive.GetLogEntry(run.LogID).value().EndTime, TDateTime());
+  const TKQLogExport page = {
+      .Options = {TKQLogExportOption::eoIncludeXMLRoot}, .FileName = File(u"page.xml"_s), .IsForPage = true};
+  ASSERT_TRUE(Archive.ExportBuildLog(run.BuildID, page));
+  EXPECT_TRUE(ReadFile(page.FileName).contains("running=\"0\" brokenoff=\"1\""));
   EXPECT_THAT(CloseAndReadErrors(), ElementsAre(QString(), u"BUILD TERMINATED"_s));
 }
 

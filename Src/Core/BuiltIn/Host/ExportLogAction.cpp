@@ -83,7 +83,9 @@ void TExportLogAction::Describe(TClass<TExportLogAction, TKQAction>& c) {
       .Default(false)
       .Help("In an included project: export the action list that has included it");
   c.Property("HTMLStyle", &T::GetHTMLStyle, &T::SetHTMLStyle)
-      .Help("Everything on one page, a tree that opens, or the style sheet of the template file");
+      .Help(
+          "Everything on one page, a tree that opens, or the style sheet of the template file. Pages are for "
+          "logs of up to 100,000 messages: a million take 3 GB of memory, and text or XML are better");
   c.Property("HTMLTheme", &T::FHTMLTheme).Help("The colours of the page");
 }
 
