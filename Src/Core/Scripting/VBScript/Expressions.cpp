@@ -168,6 +168,18 @@ TValue CallBuiltIn(TFrame& frame, const TBuiltIn& function, const TArguments& ar
   }
 }
 
+// Hands over the values on both sides of an operator. What is called for the right one may change the
+// variable that has the left one.
+template <class F>
+TValue Operate(TFrame& frame, const TExpression& left, const TExpression& right, F operation) {
+  TValue scratch;
+  const TValue* const place = right.FindPlace(frame);
+  const TValue& value = left.Read(frame, scratch);
+  if (place) return operation(value, *place);
+  if (&value != &scratch) scratch = value;
+  return operation(scratch, right.Evaluate(frame));
+}
+
 }  // namespace
 
 TValue TUnary::Evaluate(TFrame& frame) const {
@@ -176,20 +188,18 @@ TValue TUnary::Evaluate(TFrame& frame) const {
 }
 
 TValue TBinary::Evaluate(TFrame& frame) const {
-  TValue left, right;
-  const TValue& leftValue = FLeft->Read(frame, left);
-  const TValue& rightValue = FRight->Read(frame, right);
-  return FOperation == Add ? AddQuickly(leftValue, rightValue) : FOperation(leftValue, rightValue);
+  return Operate(frame, *FLeft, *FRight, [this](const TValue& left, const TValue& right) {
+    return FOperation == Add ? AddQuickly(left, right) : FOperation(left, right);
+  });
 }
 
 TValue TComparison::Evaluate(TFrame& frame) const {
-  TValue left, right;
-  const TValue& leftValue = FLeft->Read(frame, left);
-  const TValue& rightValue = FRight->Read(frame, right);
-  const TOrder order = leftValue.IsWhole() && rightValue.IsWhole()
-                           ? CompareNumbers(leftValue.GetWhole(), rightValue.GetWhole())
-                           : Compare(leftValue, rightValue, FLeft->IsLiteral(), FRight->IsLiteral());
-  return order == TOrder::Unknown ? TValue::Null() : TValue(order == FOrder || order == FOtherOrder);
+  return Operate(frame, *FLeft, *FRight, [this](const TValue& left, const TValue& right) {
+    const TOrder order = left.IsWhole() && right.IsWhole()
+                             ? CompareNumbers(left.GetWhole(), right.GetWhole())
+                             : Compare(left, right, FLeft->IsLiteral(), FRight->IsLiteral());
+    return order == TOrder::Unknown ? TValue::Null() : TValue(order == FOrder || order == FOtherOrder);
+  });
 }
 
 TValue TJoin::EvaluateFrom(size_t first, TFrame& frame) const {
