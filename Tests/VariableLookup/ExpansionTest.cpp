@@ -2,6 +2,7 @@
 #include "Project/Interfaces.h"
 #include "Support.h"
 #include "Utils/Ciphers/Crypto.h"
+#include "Utils/Constants.h"
 #include "VariableLookup/ExpressionExpander.h"
 #include "VariableLookup/Interfaces.h"
 #include "VariableLookup/RootObjects.h"
@@ -103,6 +104,15 @@ TEST_F(Expansion, LeavesTextsThatAreNoExpressions) {
             folder + u"|%A%%A|"_s + folder + u"/5|%Y-%m"_s);
   Add(u"PROJECTFILE"_s, u"%A%"_s);
   EXPECT_EQ(Expand(u"%PROJECTFILE%"_s), u"5"_s);
+}
+
+TEST(MarkedText, ExpandsWhatStandsBetweenData) {
+  const TMarkedText data = TMarkedText::Data(u"50%"_s);
+  for (const QString& between : {u"%A%"_s, u" $(A) "_s, CRLFToken.toString()}) {
+    TMarkedText text = data;
+    (text += between) += data;
+    EXPECT_EQ(text.Expand([](const QString&) { return u"5"_s; }), u"50%550%"_s);
+  }
 }
 
 TEST_F(Expansion, FindsNoReferencesInData) {

@@ -1,6 +1,15 @@
 #include "Utils/Objects/MarkedText.h"
 
+#include "Utils/Constants.h"
+
 namespace Tarvo {
+
+namespace {
+
+// Whether nothing that is done to what is no data would change the text.
+bool IsOnlyText(QStringView text) { return !MayHoldReferences(text) && !text.contains(CRLFToken); }
+
+}  // namespace
 
 bool MayHoldReferences(QStringView text) { return text.contains(u'%') || text.contains(u'$'); }
 
@@ -11,8 +20,17 @@ TMarkedText TMarkedText::Data(const QString& text) {
 }
 
 TMarkedText& TMarkedText::operator+=(const TMarkedText& text) {
-  for (const TRange& data : text.FData) FData.push_back({FText.size() + data.Begin, FText.size() + data.End});
+  const qsizetype place = FText.size();
   FText += text.FText;
+  // The output of a program can have a million lines with data in them, and most have only plain text
+  // between.
+  for (const auto& [begin, end] : text.FData) {
+    const qsizetype endBefore = FData.empty() ? 0 : FData.back().End;
+    if (!FData.empty() && IsOnlyText(QStringView(FText).sliced(endBefore, place + begin - endBefore)))
+      FData.back().End = place + end;
+    else
+      FData.push_back({place + begin, place + end});
+  }
   return *this;
 }
 
