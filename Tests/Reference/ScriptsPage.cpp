@@ -6,6 +6,7 @@
 
 #include "Actions/Base.h"
 #include "Actions/StatusMessage.h"
+#include "Packages/UserActions/ActionInfo.h"
 #include "ProjectObjects/FileSets/FileSet.h"
 #include "ProjectObjects/PropertySets/PropertySet.h"
 #include "ProjectObjects/StringsObject.h"
@@ -311,6 +312,11 @@ QString DescribeScripts() {
                  u"these, it has the properties of its type. Those that begin with `as.` are in its "
                  u"`PropertyStore`, such as `Action.PropertyStore.Program`.",
                  ListMembers(ClassOf<TKQAction>())) +
+         Section(u"## Context",
+                 u"The action for the scripts of its type, in an action package. Beside these, it has the "
+                 u"properties that the type defines. `AppendToVariable` takes far less time than reading and "
+                 u"setting a long text again.",
+                 ListMembers(ClassOf<TKQActionInfo>())) +
          DescribeFunctions() + DescribeGlobalObjects() + DescribeConstants() + DescribeCreatedObjects() +
          DescribeResults();
 }
