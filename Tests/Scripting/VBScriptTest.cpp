@@ -282,6 +282,18 @@ TEST(VBScript, ComparesTextsWithNumbersByWhatIsWrittenOut) {
             u"13 Type mismatch: '[string: \"\"]' (Test 2:1)"_s);
 }
 
+// The memory of one text serves for the one after the next.
+TEST(VBScript, KeepsLongTextsApart) {
+  EXPECT_EQ(TTestScript().Run(u"Counter = String(2000, \"a\")\n"
+                              "For i = 0 To 6\n"
+                              "  Counter = Counter & i & Null\n"
+                              "  If i = 2 Then old = Counter & \"x\"\n"
+                              "  If i = 3 Then Counter = old\n"
+                              "Next\n"
+                              "Print Counter, Mid(old, 2001)"_s),
+            QString(2000, u'a') + u"012x456 012x"_s);
+}
+
 TEST(VBScript, RunsStatements) {
   const struct {
     QString Text, Output;

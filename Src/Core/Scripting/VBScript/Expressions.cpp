@@ -212,6 +212,12 @@ TValue TJoin::EvaluateFrom(size_t first, TFrame& frame) const {
     isNull = false;
     text += value.GetKind() == TKind::Text ? value.GetText() : value.ToText();
     if (text.size() > LongestText) throw EScriptError(OutOfStringSpace);
+    if (first == 0 && text.size() >= TGrowingText::ShortestLength) {
+      const TValue rest = EvaluateFrom(1, frame);
+      if (rest.IsNull()) return TValue(std::move(text));
+      if (text.size() + rest.GetText().size() > LongestText) throw EScriptError(OutOfStringSpace);
+      return TValue(frame.Machine.GrowingText.Add(text, rest.GetText()));
+    }
   }
   return isNull ? TValue::Null() : TValue(std::move(text));
 }

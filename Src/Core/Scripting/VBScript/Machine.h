@@ -9,6 +9,7 @@
 #include <thread>
 
 #include "Scripting/Automation/Context.h"
+#include "Scripting/VBScript/GrowingText.h"
 #include "Scripting/VBScript/Locale.h"
 #include "Scripting/VBScript/Tree.h"
 #include "Utils/Guarded.h"
@@ -168,6 +169,7 @@ class TMachine {
   const std::shared_ptr<TLastError> LastError = std::make_shared<TLastError>();
 
   TSlotStack Slots;
+  TGrowingText GrowingText;
   TScriptLocale Locale;
   quint32 RandomSeed = 0x50000;
 
