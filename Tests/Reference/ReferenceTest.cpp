@@ -31,8 +31,10 @@ namespace {
 
 using TClasses = std::vector<const TClassInfo*>;
 
-// Everything that RunProject has.
+// Everything that RunProject has. What plug-ins register stays in the process.
 void LoadTypes() {
+  static bool isLoaded = false;
+  if (std::exchange(isLoaded, true)) return;
   RegisterMetrics();
   RegisterMetricsActions();
   TCorePackageLoaderService& loader = CorePackageLoaderService();

@@ -243,6 +243,8 @@ TEST_F(Automation, TouchNothingThatOthersHavePrepared) {
   ASSERT_TRUE(mkdir(folder + "/his", 0755) == 0 && symlink("his", folder + "/own") == 0);
   for (const QByteArray& name : {file, pipe, link, folder + "/his", folder + "/own"})
     ASSERT_EQ(lchown(name, 1234, 1234), 0);
+  // Most machines follow no such link themselves (fs.protected_symlinks), and find nothing there.
+  const bool isFollowed = QFileInfo::exists(Path(u"shared/link"_s));
   const struct {
     QString Text, Error;
   } cases[] = {
@@ -250,13 +252,13 @@ TEST_F(Automation, TouchNothingThatOthersHavePrepared) {
       {u"fso.OpenTextFile \"shared/pipe\", 8"_s, u"9999"_s},
       {u"fso.OpenTextFile \"shared/pipe\""_s, u"9999"_s},
       {u"fso.CopyFile \"shared/link/file\", \"shown\""_s, u"9999"_s},  // they could not read it
-      {u"fso.CopyFolder \"ours/sub\", \"shared/link/new\""_s, u"70"_s},
-      {u"fso.CopyFolder \"ours\", \"shared/own\""_s, u"70"_s},
+      {u"fso.CopyFolder \"ours/sub\", \"shared/link/new\""_s, isFollowed ? u"70"_s : u"76"_s},
+      {u"fso.CopyFolder \"ours\", \"shared/own\""_s, isFollowed ? u"70"_s : u"58"_s},
       {u"fso.DeleteFile \"shared/link/file\", True"_s, u"70"_s},
       {u"fso.DeleteFolder \"shared/link/sub\", True"_s, u"70"_s},
       {u"fso.MoveFile \"shared/link/file\", \"taken\""_s, u"70"_s},
       {u"fso.GetFolder(\"shared/link/sub\").Name = \"taken\""_s, u"70"_s},
-      {u"fso.DeleteFolder \"shared/link\""_s, u"0"_s},
+      {u"fso.DeleteFolder \"shared/link\""_s, isFollowed ? u"0"_s : u"76"_s},
   };
   for (const auto& [text, error] : cases)
     EXPECT_EQ(Run(Format(u"Set fso = CreateObject(\"Scripting.FileSystemObject\") : On Error Resume Next\n"
