@@ -187,7 +187,12 @@ struct TItems {
   }
   template <auto Member, class TForm = TEscaped>
   static constexpr TItem<T> Text(QStringView name) {
-    TItem<T> item = Attribute<Member, TForm>(name).Optional();
+    const TItem<T> item = Attribute<Member, TForm>(name);
+    return Text(name, item.Get, item.Set);
+  }
+  static constexpr TItem<T> Text(QStringView name, QString (*get)(const T&),
+                                 void (*set)(T&, const QString&)) {
+    TItem<T> item = Attribute(name, get, set).Optional();
     item.IsElement = true;
     return item;
   }
@@ -230,6 +235,12 @@ struct TFormat<TKQUserActionPropertyDef> : TItems<TKQUserActionPropertyDef> {
   static bool IsFilePath(const T& property) {
     return IsText(property) && property.StringPropertySubtype == TKQStringPropertySubtype::stFilePath;
   }
+  static QString GetDefaultValue(const T& property) {
+    return TEscaped::Write(property.ToFileForm(property.DefaultValue));
+  }
+  static void SetDefaultValue(T& property, const QString& text) {
+    property.DefaultValue = property.FromFileForm(UnEscapeForXML(text));
+  }
 
   static constexpr QStringView Element = u"property";
   static constexpr TItem<T> Items[] = {
@@ -242,7 +253,7 @@ struct TFormat<TKQUserActionPropertyDef> : TItems<TKQUserActionPropertyDef> {
       Attribute<&T::IsHidden, TFlag<TFlagNames::Small>>(u"ishidden").Optional(),
       Attribute<&T::IsReadOnly, TFlag<TFlagNames::Small>>(u"isdesigntimereadonly").Optional(),
       Text<&T::Description>(u"description"),
-      Text<&T::DefaultValue>(u"defaultvalue"),
+      Text(u"defaultvalue", GetDefaultValue, SetDefaultValue),
       Text<&T::Category>(u"category"),
       Text<&T::Alias>(u"alias")};
 };

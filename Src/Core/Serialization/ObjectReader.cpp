@@ -1,6 +1,7 @@
 #include "Serialization/ObjectReader.h"
 
 #include <algorithm>
+#include <set>
 #include <utility>
 
 #include "Actions/Interfaces.h"
@@ -9,6 +10,7 @@
 #include "Serialization/Registry.h"
 #include "Utils/Ciphers/Crypto.h"
 #include "Utils/Objects/ClassInfo.h"
+#include "Utils/RegularExpression.h"
 #include "Utils/Text.h"
 
 namespace Tarvo {
@@ -52,6 +54,21 @@ QString DescribeMisplaced(const QString& name, const QString& parentName) {
 
 QString DescribeUnknown(const QString& objectName, const QString& name) {
   return Format(u"%s has no value \"%s\"", objectName, name);
+}
+
+// Whether other locales would read another date, as in 01/02/2026. Where dates have dots, the day comes
+// first.
+bool IsAmbiguousDate(const QString& text) {
+  const TMatch fields = RegEx::Match(text, uR"(^\s*(\d\d?)([-/])(\d\d?)\2(\d\d|\d{4})\b)"_s);
+  if (!fields.GetSuccess()) return false;
+  const auto number = [&fields](qsizetype group) { return fields.GetGroup(group).GetValue().toInt(); };
+  const int first = number(1), second = number(3), third = number(4), century = 2000;
+  const int year = third < 100 ? century + third : third;
+  std::set<QDate> dates;
+  for (const QDate date :
+       {QDate(year, second, first), QDate(year, first, second), QDate(century + first, second, third)})
+    if (date.isValid()) dates.insert(date);
+  return dates.size() > 1;
 }
 
 thread_local const TTextPosition* CurrentPlace = nullptr;
@@ -99,6 +116,13 @@ void AddChild(TSerializableObject& parent, const std::shared_ptr<TSerializableOb
 void RaiseNoValue(const QString& text, const QString& typeName, const TStringList& values) {
   const QString message = Format(u"\"%s\" is no value of %s", text, typeName);
   throw EConvertError(values.empty() ? message : message + u". Its values: "_s + values.Join(u", "));
+}
+
+void ReportAmbiguousDate(const QString& name, const QString& text) {
+  if (TDateTime date; IsAmbiguousDate(text) && TryTextToDateTime(text, date))
+    Report({Value, name,
+            Format(u"%s : %s is taken for %s. Where dates have another form, it is another day", name, text,
+                   FormatDateTime(u"yyyy-mm-dd"_s, date))});
 }
 
 TReadingPlace::TReadingPlace(const TTextPosition& place) : FOuter(std::exchange(CurrentPlace, &place)) {}

@@ -19,6 +19,10 @@ void AddChild(TSerializableObject& parent, const std::shared_ptr<TSerializableOb
 // Says that the text is no value of the type, and which ones are, where they can be listed.
 [[noreturn]] void RaiseNoValue(const QString& text, const QString& typeName, const TStringList& values);
 
+// For a date in the form of a locale, which may be that of another host: says how it is read, if others would
+// read another one.
+void ReportAmbiguousDate(const QString& name, const QString& text);
+
 // While it lives, objects can report by ReportWhileReading what is wrong with a value that they get. The
 // report names this place in the file. Without a place, as when objects are made or copied, nothing is
 // reported.

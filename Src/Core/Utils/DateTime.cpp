@@ -57,7 +57,7 @@ bool ReadDate(const QString& text, QDate& date) {
   TFields fields;
   if (!SplitFields(text, fields) || fields.Numbers.size() != 3) return false;
   const QChar separator = fields.Separators[0];
-  const bool yearFirst = text.indexOf(separator) == 4;
+  const bool yearFirst = text.indexOf(separator) >= 4;
   const bool isKnown = separator == DateSeparator() || (yearFirst && u"-/."_s.contains(separator));
   if (!isKnown || fields.Separators[1] != separator) return false;
   const QString order = yearFirst ? u"ymd"_s : DateOrder();
