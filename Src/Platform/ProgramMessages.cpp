@@ -26,10 +26,7 @@ constexpr std::chrono::milliseconds TimeToSend{1000};
 // Every receiver has a socket in this folder, which only its user can enter.
 QByteArray SocketFolder() {
   const QString parent = TemporaryFolder();
-  if (parent.isEmpty()) {
-    errno = EACCES;
-    Fail();
-  }
+  if (parent.isEmpty()) Fail(EACCES);
   const QByteArray folder = QFile::encodeName(parent) + "/receivers";
   if (mkdir(folder, 0700) != 0 && errno != EEXIST) Fail();
   return folder;

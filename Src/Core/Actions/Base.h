@@ -65,7 +65,7 @@ auto FailWith(const THeading& heading, F work) {
 
 // One action of an action list: a node of a tree that is stored, edited and run. A type of action is a small
 // class: it describes its properties, says in Execute what it does, and overrides what else is different with
-// it. BuiltIn/CommentAction.h shows one whole.
+// it. BuiltIn/DelayAction.h and .cpp show one whole.
 //
 // The runner runs an action between StartAction and EndAction; outside, everything that sends a message does
 // nothing. One thread at a time uses an action, but any may ask it to stop and let it send messages.
@@ -185,7 +185,7 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
   bool CanMoveTo(const TKQAction& newParent) const;
   bool IsUnderAsync() const;
   bool IsActionOrKidsBannedUnderAsync() const;
-  // With children or without, for another root object (none: the same). The new IDs are those of all copies.
+  // With children or without, for another root object (none: the same). With newIDs, all copies get new ones.
   std::shared_ptr<TKQAction> CloneAction(bool includeChildren,
                                          const std::shared_ptr<TSerializableObject>& newRoot,
                                          bool newIDs) const;
@@ -240,8 +240,8 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
   bool GetIsPausingAfterRun() const;  // SkipPause ends it
   virtual bool GetCanTerminate() const;
 
-  // For the runner, editors and scripts: the state. Texts of errors stay until the next attempt, all else
-  // until ResetBuildStatus.
+  // For the runner, editors and scripts: the state. Texts of errors are those of the last attempt, status and
+  // retries those of the last run. The rest stays until ResetBuildStatus.
   TKQActionStatus GetActionStatus() const { return FActionStatus; }
   virtual void SetActionStatus(TKQActionStatus status);
   int GetRunCount() const { return FRunCount; }
@@ -367,11 +367,11 @@ class TKQAction : public TSerializableObject, public IKQActionInternal, public I
   // Around each attempt, also a failed one. The output monitors have the last word on its result.
   virtual void BeforeActionExecute() {}
   virtual void AfterExecute(bool /*result*/) {}
-  // Where to go on after this action, before or after its children.
+  // Asked before the children run, and after them: where to go on.
   virtual void GetNextActionSource(TKQNextActionSourceState, TKQNextAction&) {}
 
-  // Only ValidateProject calls it, for editors; a run does not. Errors that it adds count only when it
-  // answers false.
+  // For checks by editors; a run does not call it. Errors that it adds count only when it answers
+  // false.
   virtual bool Validate(TKQActionValidationError&) { return true; }
   std::shared_ptr<IKQApplicationInstance> GetAppInstance() const { return FAppInstance; }  // in Validate
 

@@ -99,7 +99,7 @@ bool TKQLogArchive::Open(const QString& fileName, bool isReadOnly, const TDBProg
       OpenFile(fileName, isReadOnly, progress);
     } catch (const EDatabaseError& error) {
       if (error.GetKind() != EDatabaseError::TKind::Damaged || isReadOnly) {
-        // Everybody who may read the file can lock it, but not as a run does.
+        // Everybody who may read the file can lock it, but then it can still be read. Not so during a run.
         const bool isInUse = error.GetKind() == EDatabaseError::TKind::Locked && IsInUse(FFileName);
         FErrorMessage = isInUse ? InUse : TextOf(error, fileName);
         if (isInUse) throw EKQLogInUseException(FErrorMessage);
@@ -279,7 +279,7 @@ void TKQLogArchive::Write(const TCoreMessage& message) {
     FFile->Write(message, FMaxEntries);
     const bool isStart = message.MsgID == TCoreBuildStartMessage::ID;
     if (isStart) FCurrentBuildID = FFile->GetCurrentBuildID();
-    // Also a host that dies at once leaves a trace. The title of the run follows its start.
+    // With the message behind the start, which has the title: also a host that dies at once leaves a trace.
     if (std::exchange(FHasStarted, isStart)) Commit();
     if (message.MsgID == TCoreBuildEndMessage::ID && FFile->GetDatabase().HasMoved()) lostFile = FFileName;
   });

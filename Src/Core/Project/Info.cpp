@@ -113,7 +113,7 @@ bool IsMarked(TVariableType type, const TVariant& value) {
   return (kind == Boolean || kind == Integer || kind == Int64 || kind == Double) && !value.StandsForText();
 }
 
-// Variables in the environment have a text there.
+// A variable that is kept in the environment has a text there.
 TVariant ReadValue(const IVariable& variable) {
   const TVariant value = variable.GetAsVariant();
   try {
@@ -211,16 +211,16 @@ void ApplyChanges(const TValueSections& from, const TValueSections& to, TValueSe
 
 void ApplyChanges(const TKQProjectInfo::TKnownContent& from, const TNameMap<TKeptValue>& to,
                   TNameMap<TKeptValue>& stored) {
-  for (const auto& [name, text] : from.Content.Variables)
+  for (const auto& [name, value] : from.Content.Variables)
     if (!FindName(to, name)) stored.erase(name);
-  for (const auto& [name, text] : to) {
+  for (const auto& [name, value] : to) {
     const TKeptValue* before = FindName(from.FirstValues, name);
     if (!before) before = FindName(from.Content.Variables, name);
-    const bool isUnchanged = before && *before == text;
+    const bool isUnchanged = before && *before == value;
     const TKeptValue* const inFile = FindName(stored, name);
     const TKeptValue* const outdated = FindName(from.OutdatedValues, name);
     const bool isOutdated = inFile && outdated && *inFile == *outdated;
-    if (!isUnchanged || !inFile || isOutdated) stored.insert_or_assign(name, text);
+    if (!isUnchanged || !inFile || isOutdated) stored.insert_or_assign(name, value);
   }
 }
 
@@ -234,7 +234,7 @@ void ApplyChanges(const TKQProjectInfo::TKnownContent& from, const TContent& to,
   ApplyChanges(from, to.Variables, stored.Variables);
 }
 
-// Secrets that no project knows, and no file may get.
+// What variables got in this run that is secret. No file may have it.
 TSecrets GetSecretsOfVariables(const TVariableNamespace& variables) {
   TSecrets secrets;
   for (const auto& variable : variables.Variables())

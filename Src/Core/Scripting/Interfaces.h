@@ -58,7 +58,7 @@ class IKQActionScriptEngine {
   // the reason as messages.
   virtual bool ExecuteScript(TScriptCall& call, const QString& globalScript) = 0;
   // The same for a script of an action package, together with what the scripts of its action type and of the
-  // package have in common. Without an action, it raises the reason.
+  // package have in common. Without an action that runs, it raises the reason.
   virtual bool ExecuteScript(TPackageScript& script, const QString& actionCommonScript,
                              const QString& packageCommonScript) = 0;
   virtual std::optional<TScriptSyntaxError> CheckScriptSyntax(const QString& text) = 0;  // runs nothing

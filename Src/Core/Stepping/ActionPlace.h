@@ -1,6 +1,7 @@
 // How a run goes on after its action lists have been edited. People can edit them while the run halts: before
 // an action, or in a list that an action has called. What they have cut or disabled does not run any more,
-// and the run goes on with what follows its place. These take part:
+// and the run goes on with what follows its place. What they paste is a new action, which runs when the run
+// gets there. These take part:
 //
 //   TProjectRun::Halt              keeps a TActionPlace for each list that is running
 //   TTargetRunner::TakePlace       gets the one of its list when the run goes on

@@ -18,7 +18,7 @@ const void* PlaceOf(JSString* string) {
 
 }  // namespace
 
-// While a text is here, nobody writes to it, and no other one gets its address.
+// Two texts at one address are the same: while one is here, nobody writes to it or gets its memory.
 JSString* TLongTexts::ToScript(const QString& text) {
   for (const TLongText& known : FTexts)
     if (known.Text.constData() == text.constData() && known.Text.size() == text.size()) return known.String;
@@ -47,8 +47,8 @@ TLongTexts::TLongText& TLongTexts::Add(JS::HandleString string, const QString& t
   return FTexts.emplace_front(TLongText{JS::PersistentRootedString(FJs, string), text, {}});
 }
 
-// The variable that has the text keeps it from growing, until it gets the new one. By then, it has given up
-// the text before, so that one grows.
+// Two texts take turns. The variable still shares the newer one, which would be copied to grow. But it has
+// given up the one before, and that grows where it stands.
 void TLongTexts::Extend(TLongText& known, JS::HandleString string) {
   const auto length = qsizetype(JS::GetStringLength(string));
   QString& text = known.TextBefore;

@@ -23,7 +23,7 @@ class TLongTexts {
   struct TLongText {
     JS::PersistentRootedString String;
     QString Text;        // the same
-    QString TextBefore;  // what that was made from, when the script has added to it
+    QString TextBefore;  // the shorter one that the script has made Text from
   };
 
   TLongText& Add(JS::HandleString string, const QString& text);

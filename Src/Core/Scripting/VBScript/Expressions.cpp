@@ -114,7 +114,7 @@ void SetMember(TFrame& frame, const std::shared_ptr<IDispatch>& object, const QS
   values.Use([&](std::span<TVariant> variants) { object->Put(name, variants); });
 }
 
-// Evaluates indices into values.
+// Evaluates arguments or indices into values.
 void EvaluateAll(TFrame& frame, const TArguments& arguments, const TSlots& values) {
   for (size_t i = 0; i < arguments.size(); ++i)
     values[i] = arguments[i] ? arguments[i]->Evaluate(frame) : TValue::Missing();

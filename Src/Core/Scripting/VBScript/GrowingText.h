@@ -6,9 +6,9 @@
 
 namespace Tarvo::VBScript {
 
-// The text to which a script has added last. A variable of the host has it until it gets the longer one,
-// which keeps it from growing where it stands. By then, the variable has given up the text before, so that
-// one grows: copied each time, a long text would take time with the square of its length.
+// The text to which a script has added last. Copied each time, a long text would take time with the square of
+// its length, so two texts take turns. A variable of the host still shares the newer one, which would be
+// copied to grow. But it has given up the one before, and that grows where it stands.
 class TGrowingText {
  public:
   static constexpr qsizetype ShortestLength = 1000;  // a shorter text is quickly copied
