@@ -366,7 +366,7 @@ void TVariable::Describe(TClass<TVariable, TCustomVariable>& c) {
       .Help(
           "What it can hold. Scripts can take a text in a btVariant for a number, or a number for a text: a "
           "version such as 1.10 needs btString, and a counter with ispersistent needs btInteger. No log "
-          "shows a btPassword");
+          "shows a btPassword of 4 or more characters");
   c.Property("FormatString", &TVariable::GetFormatString, &TVariable::SetFormatString)
       .Help("How a date or a number is written as text");
   c.Property("CanonicalizePath", &TVariable::GetCanonicalizePath, &TVariable::SetCanonicalizePath)

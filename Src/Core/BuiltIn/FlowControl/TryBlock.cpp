@@ -125,7 +125,8 @@ void TKQFinallyAction::Describe(TClass<TKQFinallyAction, TKQExceptionBlockAction
       .Title("Finally")
       .Help(
           "Runs the actions in it in any case, whether those of the Try before it have failed or not. It "
-          "also runs after Stop Run, but not when the host is stopped from outside, as by Ctrl+C.");
+          "also runs after Stop Run, but not when the host is stopped from outside, as by Ctrl+C or a "
+          "shutdown: what must not stay has to be deleted at the start of a run, too.");
 }
 
 void TKQFinallyAction::CheckProjectStructure() const {
