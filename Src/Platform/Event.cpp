@@ -1,17 +1,17 @@
 #include "Platform/Event.h"
 
 #include <algorithm>
-#include <cerrno>
-#include <system_error>
 
 #include <poll.h>
 #include <sys/eventfd.h>
 #include <unistd.h>
 
+#include "Platform/Descriptor.h"
+
 namespace Tarvo::Platform {
 
 TEvent::TEvent() : FDescriptor(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)) {
-  if (FDescriptor < 0) throw std::system_error(errno, std::generic_category());
+  if (FDescriptor < 0) Fail();
 }
 
 TEvent::~TEvent() { close(FDescriptor); }

@@ -1,8 +1,5 @@
 #include "Platform/UserSession.h"
 
-#include <cerrno>
-#include <system_error>
-
 #include <QRegularExpression>
 #include <poll.h>
 #include <sys/mman.h>
@@ -48,7 +45,7 @@ TDescriptor MakeInput(const QByteArray& text) {
   const TDescriptor file(memfd_create("input", MFD_CLOEXEC));
   if (write(file.Get(), text.constData(), size_t(text.size())) != text.size() ||
       lseek(file.Get(), 0, SEEK_SET) != 0)
-    throw std::system_error(errno, std::generic_category());
+    Fail();
   return CopyForProgram(file.Get());
 }
 

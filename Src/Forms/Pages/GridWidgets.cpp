@@ -15,7 +15,7 @@ namespace Tarvo {
 
 namespace {
 
-enum TColumn { Name, Value };
+enum TGridColumn { Name, Value };
 constexpr int HasEquals = Qt::UserRole;  // of a name: its line has "=", also without a value
 
 // Edits cells, some of which have a button of their own.
@@ -54,8 +54,8 @@ class TNameValueGrid : public QWidget {
     FTable->verticalHeader()->setDefaultSectionSize(fontMetrics().lineSpacing() + 8);
     FTable->setTabKeyNavigation(false);  // Tab leads on to the next control
     FTable->setSelectionMode(QAbstractItemView::SingleSelection);
-    SetEditor(TColumn::Name, data.Buttons.empty() ? nullptr : data.Buttons.front().Editor);
-    SetEditor(TColumn::Value, data.ValueEditor);
+    SetEditor(TGridColumn::Name, data.Buttons.empty() ? nullptr : data.Buttons.front().Editor);
+    SetEditor(TGridColumn::Value, data.ValueEditor);
 
     const auto layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
@@ -105,8 +105,9 @@ class TNameValueGrid : public QWidget {
   TStringList GetLines() const {
     TStringList lines;
     for (int row = 0; row < FTable->rowCount(); ++row) {
-      const QString name = GetCell(row, TColumn::Name), value = GetCell(row, TColumn::Value);
-      const bool hasEquals = !value.isEmpty() || FTable->item(row, TColumn::Name)->data(HasEquals).toBool();
+      const QString name = GetCell(row, TGridColumn::Name), value = GetCell(row, TGridColumn::Value);
+      const bool hasEquals =
+          !value.isEmpty() || FTable->item(row, TGridColumn::Name)->data(HasEquals).toBool();
       if (!name.trimmed().isEmpty()) lines.push_back(hasEquals ? name + u'=' + value : name);
     }
     return lines;
@@ -117,12 +118,12 @@ class TNameValueGrid : public QWidget {
     FTable->insertRow(row);
     const auto item = new QTableWidgetItem(name);
     item->setData(HasEquals, hasEquals);
-    FTable->setItem(row, TColumn::Name, item);
-    FTable->setItem(row, TColumn::Value, new QTableWidgetItem(value));
+    FTable->setItem(row, TGridColumn::Name, item);
+    FTable->setItem(row, TGridColumn::Value, new QTableWidgetItem(value));
   }
 
   void CellChanged(int row, int column) {
-    if (column == TColumn::Name && FControl.GetData().HasUniqueNames && IsTaken(row)) {
+    if (column == TGridColumn::Name && FControl.GetData().HasUniqueNames && IsTaken(row)) {
       const QString name = GetCell(row, column);
       FTable->item(row, column)->setText({});
       throw EException(u'"' + name + u"\" is in the list already."_s);
@@ -132,16 +133,16 @@ class TNameValueGrid : public QWidget {
 
   bool IsTaken(int row) const {
     for (int other = 0; other < FTable->rowCount(); ++other)
-      if (other != row && !GetCell(row, TColumn::Name).isEmpty() &&
-          SameLetters(GetCell(other, TColumn::Name), GetCell(row, TColumn::Name)))
+      if (other != row && !GetCell(row, TGridColumn::Name).isEmpty() &&
+          SameLetters(GetCell(other, TGridColumn::Name), GetCell(row, TGridColumn::Name)))
         return true;
     return false;
   }
 
   void UpdateButtons() {
     const int last = FTable->rowCount() - 1, row = FTable->currentRow();
-    FAdd->setEnabled(last < 0 || !GetCell(last, TColumn::Name).isEmpty());
-    FDelete->setEnabled(row > 0 || (row == 0 && !GetCell(0, TColumn::Name).isEmpty()));
+    FAdd->setEnabled(last < 0 || !GetCell(last, TGridColumn::Name).isEmpty());
+    FDelete->setEnabled(row > 0 || (row == 0 && !GetCell(0, TGridColumn::Name).isEmpty()));
   }
 
   void Add() {
@@ -150,9 +151,9 @@ class TNameValueGrid : public QWidget {
       AppendRow({}, {}, true);
     }
     const int row = FTable->rowCount() - 1;
-    FTable->setCurrentCell(row, TColumn::Name);
+    FTable->setCurrentCell(row, TGridColumn::Name);
     FTable->setFocus();
-    FTable->editItem(FTable->item(row, TColumn::Name));
+    FTable->editItem(FTable->item(row, TGridColumn::Name));
   }
 
   // The last row that is left is emptied.
@@ -165,7 +166,7 @@ class TNameValueGrid : public QWidget {
     }
     const int next = std::min(row, FTable->rowCount() - 1);
     FTable->setCurrentCell(
-        next, next == 0 && !GetCell(0, TColumn::Name).isEmpty() ? TColumn::Value : TColumn::Name);
+        next, next == 0 && !GetCell(0, TGridColumn::Name).isEmpty() ? TGridColumn::Value : TGridColumn::Name);
     FTable->setFocus();
     FPage.Change(FControl, GetLines().GetText());
   }
