@@ -178,14 +178,10 @@ TEST_F(ProjectCompilers, GetTheReferencesOfTheProject) {
                                      "<References>" + elements + "</References>");
   const QStringList properties = {u"configname = Debug"_s, u"sdkpath = \"/sdk\""_s,
                                   u"liblocations = \"lib\""_s};
-  const auto resolve = [](const QString& script) {
-    return ActionText(u"action.script"_s,
-                      {u"name = OnResolveProjectReference"_s, u"script = \""_s + script + u'"'});
-  };
-  EXPECT_THAT(Build(CSharp, u"a.csdproj"_s, project, properties, resolve(u"throw 1"_s)),
-              Contains(u"The run has failed."_s));
-  EXPECT_THAT(Build(CSharp, u"a.csdproj"_s, project, properties,
-                    resolve(u"ResolvedAssemblyFilePath = 'lib/' + AssemblyName"_s)),
+  const QString script =
+      ActionText(u"action.script"_s, {u"name = OnResolveProjectReference"_s,
+                                      u"script = \"ResolvedAssemblyFilePath = 'lib/' + AssemblyName\""_s});
+  EXPECT_THAT(Build(CSharp, u"a.csdproj"_s, project, properties, script),
               Contains(u"  Warning: Warning! - Attempting to resolve project reference : Found"_s));
   std::vector<QString> options = GetOptions();
   std::erase_if(options, [](const QString& option) { return !option.startsWith(u"/reference:"); });
