@@ -285,6 +285,8 @@ TEST(Process, LeavesNothingBehind) {
         }
       }));
   };
+  while (waitpid(-1, nullptr, 0) > 0) {  // earlier tests leave programs running
+  }
   const auto files = count(u"/proc/self/fd"_s), tasks = count(u"/proc/self/task"_s);
   runAll();
   EXPECT_EQ(count(u"/proc/self/fd"_s), files);
