@@ -221,6 +221,7 @@ TEST_F(TextFormat, ShowsWhereErrorsAre) {
        u"Expected begin but got \"end\". In line 3, the = needs a blank before it."_s},
       {u"project\r\nbegin\r\n# my job\r\nend"_s, 3, 3,
        u"Expected = or > or CRLF but got \"my\". In line 3, there seems to be a comment. Comments are actions: action.comment."_s},
+      {u"project\r\nbegin\r\n<<<<<<< HEAD\r\nend"_s, 3, 9, u"Expected = or > or CRLF but got \"HEAD\"."_s},
       {u"project\r\nbegin\r\nend end"_s, 3, 5, u"Expected CRLF but got \"end\"."_s},
       {u"project\r\nbegin\r\nend\r\n\t\r\nend"_s, 5, 1,
        u"Expected nothing behind the project but got \"end\"."_s},
@@ -230,6 +231,8 @@ TEST_F(TextFormat, ShowsWhereErrorsAre) {
        u"Expected a closing quotation mark."_s},
       {u"project\r\nbegin\r\nname = \"a\" +\r\n \"b\\\"\r\nend"_s, 4, 2,
        u"Expected a closing quotation mark. A \\ at the end of a text is written \\\\."_s},
+      {u"project\r\nbegin\r\nname = \"sh -c \\\"ls\\\"\r\nend"_s, 3, 8,
+       u"Expected a closing quotation mark."_s},
       {u"project\r\nbegin\r\n"_s + u"test.item\r\nbegin\r\n"_s.repeated(1000), 1802, 1,
        u"The objects are nested too deep."_s},
   };

@@ -293,7 +293,9 @@ QString TDSLParser::GetErrorString(TDSLParserErrorType type, const QString& got,
   if (type == ExpectedProject) return message + u" The file has to begin with this word."_s;
   if (type == ExpectedEndOfText && FExtraEndLine > 0)
     return message + Format(u" In line %d, there seems to be an end too many.", FExtraEndLine);
-  if (type == ExpectedQuotationMark && Trim(CurrentToken().GetValue()).endsWith(u"\\\""))
+  const QStringView text = Trim(CurrentToken().GetValue());
+  const bool hasPathAtEnd = text.endsWith(u"\\\"") && text.count(u"\\\"") % 2 == 1;  // quotes come in pairs
+  if (type == ExpectedQuotationMark && hasPathAtEnd)
     return message + u" A \\ at the end of a text is written \\\\."_s;
   if (type != ExpectedBegin && type != ExpectedEqualsOrGreaterThanOrLineEnd) return message;
   // What is wrong with a name often shows only in the next line.
@@ -303,7 +305,7 @@ QString TDSLParser::GetErrorString(TDSLParserErrorType type, const QString& got,
   if (line == FValueLine)
     advice =
         u"more stands behind a value: texts with blanks need double quotes, and quotes in them a backslash.";
-  else if (!name.isEmpty() && !name[0].isLetter())
+  else if (!name.isEmpty() && u"#/;-'"_s.contains(name[0]))
     advice = u"there seems to be a comment. Comments are actions: action.comment.";
   else if (name.contains(u'='))
     advice = u"the = needs a blank before it.";
