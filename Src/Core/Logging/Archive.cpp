@@ -79,7 +79,9 @@ QString FreeName(const QString& fileName) {
 
 }  // namespace
 
-TKQLogArchive::TKQLogArchive() : FCommitter([this](const std::stop_token& stop) { CommitRegularly(stop); }) {}
+TKQLogArchive::TKQLogArchive()
+    : FNextCommit(steady_clock::now() + CommitInterval),
+      FCommitter([this](const std::stop_token& stop) { CommitRegularly(stop); }) {}
 TKQLogArchive::~TKQLogArchive() = default;
 
 // Opening and closing.
