@@ -98,6 +98,7 @@ two reads a file, sets a variable and logs a warning:
   a reference.
 - Functions that several scripts need stand in a [project.globalscript](Objects.md#projectglobalscript), or in a file
   that a comment names: `//USEUNIT "%%PROJECTDIR%%/Shared.js"` in JavaScript, `'USEUNIT ...` in VBScript.
+  Conditions cannot use them.
 - Below, a parameter in `[ ]` may be left out.
 
 ## Languages
