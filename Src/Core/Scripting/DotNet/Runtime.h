@@ -56,7 +56,6 @@ class IManagedDomain {
 class IManagedRuntime {
  public:
   virtual ~IManagedRuntime() = default;
-  virtual std::shared_ptr<IManagedDomain> GetDefaultDomain() = 0;
   // Finds its assemblies in the folder, and in the private folders below it, which semicolons separate. They
   // may be replaced while they are in use.
   virtual std::shared_ptr<IManagedDomain> CreateDomain(const QString& name, const QString& folder,
