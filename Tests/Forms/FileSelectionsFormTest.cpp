@@ -132,7 +132,7 @@ TEST_F(FileSelectionsForm, ChangesAndRemovesSelections) {
   EXPECT_THAT(
       Dialogs.Shown,
       ElementsAre(u"Unable to add/modify selection: \r\n\r\nThe destination must start with a \"\\\""_s));
-  Type('t', u"\\Docs"_s);
+  Type('t', u"/Docs"_s);
   Type('s', u"*.txt"_s);
   Press(u"Update"_s);
   const QString line = u"\"FOLDER\",\"\",\"/x\",\"*.txt\",\"NO\",\"\\Docs\",\"NO\""_s;
