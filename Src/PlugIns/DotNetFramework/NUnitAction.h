@@ -25,10 +25,12 @@ class TKQNUnitAction : public TKQExecuteAbstractAction {
  private:
   QString ExpandFile(const QString& propertyName, const QString& file, bool failIfBlank = false) const;
   QString PrepareResultFile();
+  void UseTemporaryFile();
   void AddFiles(TCommandLine& line) const;
   void AddForVersion26(TCommandLine& line);
   void AddForVersion30(TCommandLine& line);
   QString ExpandFrameworkVersion() const;
+  void LogTransformedResults();
   void RegisterResults();
   void SendResults(const TKQUnitTestRun& run);
 
