@@ -21,6 +21,7 @@ class TVariableAntiRecursion {
   // Raises EVariableRecursionException, with the name behind the message, for a variable that is marked.
   TVariableAntiRecursion(const IVariable& variable, QStringView message);
   ~TVariableAntiRecursion();
+  static bool IsMarked(const IVariable& variable);
   TVariableAntiRecursion(const TVariableAntiRecursion&) = delete;
   TVariableAntiRecursion& operator=(const TVariableAntiRecursion&) = delete;
 
