@@ -107,6 +107,7 @@ TEST(OtherUser, DISABLED_GivesItsVariablesAndPriorityInHost) {
   SetUser(process);
   process.GetEnvironmentVariables() = {u"HOME=it's\nhere"_s, u"TMPDIR=there"_s};
   const auto variables = New<TVariableNamespace>();
+  variables->SetNameSpaceScope(TVariableScope::vtProject);
   variables->AddVariable({.Name = u"SHARED"_s, .DefaultValue = u"project"_s, .MakeEnv = true});
   variables->AddVariable({.Name = u"SAME"_s, .DefaultValue = u"same"_s, .MakeEnv = true});
   process.SetThreadPriority(TKQExecuteThreadPriority::tpBelowNormal);

@@ -11,7 +11,6 @@ class TEnvBlock {
   explicit TEnvBlock(const TStringList& values = {}) { ApplyValues(values); }
 
   void Clear() { FVariables.Clear(); }
-  void LoadCurrentEnvironmentBlock() { FVariables = Platform::Environment(); }
   // Removes one that it has when the value is empty.
   void AddOrSet(const QString& name, const QString& value);
   void ApplyValues(const TStringList& values);  // lines NAME=VALUE; others are left out
