@@ -19,11 +19,13 @@ class TWhileAction : public TKQAction, public IKQIteratorAction, public IKQActio
   void ResetBuildStatus() override;
 
  protected:
-  bool Execute() override { return true; }
+  bool Execute() override;
   void AfterExecute(bool result) override;
   void GetNextActionSource(TKQNextActionSourceState state, TKQNextAction& next) override;
 
  private:
+  bool IsWaiting() const;
+
   int FIterationCount = 0;
   bool FExitCalled = false;
 };
