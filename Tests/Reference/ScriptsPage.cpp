@@ -153,11 +153,15 @@ QString ListProperties(const TClassInfo& type, bool areReadOnly) {
   return Format(areReadOnly ? u"- To read: %s\n" : u"- To read and set: %s\n", names.join(u", "_s));
 }
 
+}  // namespace
+
 QString ListMembers(const TClassInfo& type) {
   QString text = ListProperties(type, true) + ListProperties(type, false) + ListMethods(type);
   if (type.FindScriptMember(EnumerationMember)) text += u"- `For Each` and `Enumerator` go through it.\n"_s;
   return text;
 }
+
+namespace {
 
 const TClassInfo& GetClass(const std::shared_ptr<IDispatch>& object) {
   return dynamic_cast<const TObject&>(*object).GetClass();
