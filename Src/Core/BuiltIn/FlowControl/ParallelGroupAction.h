@@ -44,6 +44,7 @@ class TKQParallelGroupAction : public TCallingAction<TGroupAction> {
   void SetMaxThreads(int count) { FMaxThreads = std::max(count, 2); }
 
   bool CheckChildren();
+  void WarnOfSharedNames();
   bool RunThreads();
 
   quint32 FThreadStartDelayMs = 0;
