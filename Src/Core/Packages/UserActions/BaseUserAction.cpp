@@ -290,6 +290,7 @@ std::shared_ptr<ICustomActionBackend> TKQBaseUserAction::CreateBackend() {
 bool TKQBaseUserAction::Execute() {
   FDecision = false;
   if (!FDefinition) throw EFailAction(u"Action Definition Missing for this Action!"_s);
+  CheckSecrets();
   const auto context = New<TCustomActionExecuteContext>(*this);
   const auto end = qScopeGuard([&context] { context->Detach(); });
   HideSecrets(*this, *FPropertyStore);
