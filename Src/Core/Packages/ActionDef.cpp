@@ -1,5 +1,6 @@
 #include "Packages/ActionDef.h"
 
+#include <set>
 #include <span>
 
 #include "Actions/DefaultActionScripts.h"
@@ -143,7 +144,10 @@ void TKQUserActionDef::MergeScripts(std::vector<TKQUserScriptDef> stored) {
   }
   Scripts.push_back(CommonScript(ScriptLanguage));
 
+  std::set<QString> names;
   for (TKQUserScriptDef& script : stored) {
+    if (!names.insert(script.Name).second)
+      Losses.push_back(Format(u"has two scripts %s, of which only the last one counts", script.Name));
     const auto known = std::ranges::find(Scripts, script.Name, &TKQUserScriptDef::Name);
     if (known != Scripts.end()) {
       known->Code = script.Code;
@@ -151,6 +155,11 @@ void TKQUserActionDef::MergeScripts(std::vector<TKQUserScriptDef> stored) {
     }
     for (const TEvent& event : events)
       if (SameAscii(event.Name, script.Name)) AddParameters(script, event);
+    if (script.Type != stStandalone && !Trim(script.Code).isEmpty())  // such as OnStdout
+      Losses.push_back(Format(IsScripted(ActionImplType)
+                                  ? u"has no event %s, so that script never runs"
+                                  : u"is not of the type Script, so its script %s never runs",
+                              script.Name));
     Scripts.push_back(std::move(script));
   }
 }

@@ -50,6 +50,7 @@ class TKQUserActionDef {
   void ResetScripts() { MergeScripts({}); }  // to those that a new type has
   // The same with stored scripts: they take the place of those of their name, and others follow behind.
   void MergeScripts(std::vector<TKQUserScriptDef> stored);
+  TStringList Losses;  // what of the stored scripts never runs, for people
   QString GetStandaloneScriptText() const;
 
   TPropertyPageDefs PropertyPages;
