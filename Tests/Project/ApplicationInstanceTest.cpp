@@ -166,7 +166,7 @@ TEST_F(Instance, ForgetsWhatItCouldNotReadWithTheFile) {
 
 TEST_F(Instance, SavesAllSideFilesBeforeItReportsAnError) {
   const auto instance = Make();
-  ProjectOf(*instance)->GetVariables()->AddVariable({.Name = u"1st"_s, .IsPersistent = true});
+  ProjectOf(*instance)->GetInfo().ActionPersistValue(u"{1}"_s, u"1st"_s, u"x"_s);
   EXPECT_TRUE(MessageOf([&] {
                 instance->SaveProject(Path(u"a.orp5"_s), true);
               }).startsWith(u"Unable to save project information: "_s + Path(u"a.orp5"_s) + u" : "_s));

@@ -70,7 +70,7 @@ TEST_F(TRunTest, KeepsValuesForTheNextOne) {
     EXPECT_EQ(next->GetVariableNameSpace()->GetVariableValue(u"COUNT"), TVariant(qint64(runs)));
   }
 
-  variables->AddVariable({.Name = u"2nd"_s, .IsPersistent = true});
+  Application->GetProject()->GetProjectInfo()->ActionPersistValue(u"{1}"_s, u"2nd"_s, u"x"_s);
   variables->AddVariable({.Name = u"M"_s,
                           .DefaultValue = u"%NONE%"_s,
                           .IsMacro = true,
