@@ -294,6 +294,12 @@ QString DateTimeToText(TDateTime moment) {
 
 bool TryTextToDateTime(const QString& text, TDateTime& moment) {
   const QString trimmed = text.trimmed();
+  // With a zone, such as 2026-01-31T17:00:00Z, or 2026-01-31 18:00:00 +0100.
+  const QString joined = trimmed.left(11) + trimmed.mid(11).remove(u' ');
+  if (const auto zoned = QDateTime::fromString(joined, Qt::ISODate); zoned.timeSpec() != Qt::LocalTime) {
+    moment = TDateTime::FromQt(zoned.toLocalTime());
+    return true;
+  }
   QDate date = FirstDay;
   QTime time(0, 0);
   if (!ReadTime(trimmed, time) && !ReadDate(trimmed, date)) {
