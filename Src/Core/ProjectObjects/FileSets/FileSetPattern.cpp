@@ -1,9 +1,19 @@
 #include "ProjectObjects/FileSets/FileSetPattern.h"
 
+#include <algorithm>
+
 #include "Actions/Interfaces.h"
 #include "Utils/Objects/ClassTable.h"
 
 namespace Tarvo {
+
+bool ExpandName(IKQActionInternal& action, const QString& label, const QString& text, QString& result) {
+  if (!action.TryExpandExpression(label, text, result, true)) return false;
+  if (text == result || !std::ranges::all_of(result, [](QChar c) { return c == u'/' || c == u'\\'; }))
+    return true;
+  action.SendMessage(label + u" is empty"_s, TStatusTag::Error);
+  return false;
+}
 
 void TKQFileSetPattern::Describe(TClass<TKQFileSetPattern, TSerializableObject>& c) {
   c.StoredAs("fileset.pattern").Help("A pattern of names.");
@@ -31,7 +41,8 @@ void TKQFileSetPattern::SetDirectoriesOnly(bool directoriesOnly) {
 bool TKQFileSetPattern::Prepare(IKQActionInternal& action, bool isInclude) {
   const QString label = (isInclude ? u"Include"_s : u"Exclude"_s) + u" pattern \""_s +
                         (FComment.isEmpty() ? FItem : FComment) + u'"';
-  return action.TryExpandExpression(label, FItem, FExpandedItem, true);
+  return isInclude ? action.TryExpandExpression(label, FItem, FExpandedItem, true)
+                   : ExpandName(action, label, FItem, FExpandedItem);
 }
 
 void TKQFileSetPatternList::Describe(TClass<TKQFileSetPatternList, TSerializableObject>& c) {
