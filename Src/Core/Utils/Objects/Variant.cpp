@@ -133,7 +133,10 @@ TDateTime TVariant::ToDateTime() const {
     value.Days = ToDouble();
   }
   // A number counts days. From 2173-10-14 on, it is something else, such as 20261231, 261231, or seconds.
-  if (!(value.Days < 100'000)) FailConversion(TKind::DateTime);
+  // With a zero in front, it is something like 071226.
+  const QString* text = FindText();
+  const bool isPadded = text && text->size() > 1 && text->front() == u'0' && text->at(1).isDigit();
+  if (isPadded || !(value.Days < 100'000)) FailConversion(TKind::DateTime);
   return value;
 }
 
