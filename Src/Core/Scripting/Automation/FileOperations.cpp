@@ -326,6 +326,7 @@ void DeleteFolder(const QString& path, bool isForced) try {
   CheckFolder(path);
   const QFileInfo info(path);
   if (info.isSymLink()) return DeleteFile(path, isForced);
+  if (info.isRoot()) throw EScriptError(PermissionDenied, path);  // FOLDER & "/" & NAME, and both are empty
   CheckWritable(info, isForced);
   const TFolderReader folder(info.path());
   std::filesystem::remove_all(
