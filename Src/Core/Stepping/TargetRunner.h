@@ -83,6 +83,7 @@ class TTargetRunner : public IKQActionContext, public std::enable_shared_from_th
 
   // The walk.
   void Walk(TActionPtr next);
+  TActionPtr LeaveForStop();
   bool IsStopped();
   TActionPtr StepAction(const TActionPtr& action);
   TActionPtr RunAction(TStep& step);
