@@ -142,6 +142,8 @@ TEST_F(CalledLists, TellHostsWhatTheyDependOn) {
   EXPECT_TRUE(isCircular(u"X"_s));  // which only leads to a circle
   EXPECT_TRUE(TResolver::TargetIsDependentOf(*List(u"D"_s), *List(u"A"_s), lists));
   EXPECT_FALSE(TResolver::TargetIsDependentOf(*List(u"A"_s), *List(u"D"_s), lists));
+  for (int i = 0; i < 80; ++i) DependOn(QString::number(i / 2), QString::number(i / 2 + 1));
+  EXPECT_FALSE(isCircular(u"0"_s));  // 2^40 ways to the last one
 
   List(u"B"_s)->GetDependencies()->GetItems().front()->SetTargetID(u"gone"_s);
   EXPECT_THROW(isCircular(u"A"_s), EDependencyNotFound);
