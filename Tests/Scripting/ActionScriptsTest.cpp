@@ -448,6 +448,12 @@ TEST_F(ActionScripts, RunInPython) {
        "KQVariables.SetVariable('r', '')"_s,
        "Information: True\nInformation: 2026-11-01 00:00:00\n",
        {}},
+      {u"exec(compile('\\n1 / 0', 'my.py', 'exec'))"_s,
+       "Error: ZeroDivisionError: division by zero (my.py, line 2)\nError: In BeforeAction, Line: 1\n",
+       {}},
+      {u"\ncompile('if (', 'my.py', 'exec')"_s,
+       "Error: SyntaxError: '(' was never closed (my.py, line 1)\nError: In BeforeAction, Line: 2\n",
+       {}},
       // As when the engine itself is killed; the next script has a new program.
       {u"import os\nos.kill(os.getppid(), 9)\nwhile True: pass"_s,
        "The program that runs the script has ended too early.",
