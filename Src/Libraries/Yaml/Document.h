@@ -65,6 +65,9 @@ class TYAMLDocument {
   std::shared_ptr<TYAMLSequence> AsSequence() const { return FRoot->AsSequence(); }
   std::shared_ptr<TYAMLSet> AsSet() const { return FRoot->AsSet(); }
 
+  TYAMLPlacedComments& GetPlacedComments() { return FComments; }  // around the root, for reader and writer
+  const TYAMLPlacedComments& GetPlacedComments() const { return FComments; }
+
   // A path query from the root; see Yaml/Queries/Path.h.
   std::shared_ptr<TYAMLSequence> Query(const QString& path) const;
   bool QuerySingle(const QString& path, std::shared_ptr<TYAMLValue>& value) const;
@@ -74,6 +77,7 @@ class TYAMLDocument {
 
  private:
   std::shared_ptr<TYAMLValue> FRoot;
+  TYAMLPlacedComments FComments;
   TYAMLEmitOptions FOptions;
   TYAMLVersionDirective FYAMLVersion;
   std::vector<TYAMLTagDirective> FTagDirectives;

@@ -29,7 +29,7 @@ class TYAML {
   static TDocumentPtr CreateSequence();
   static TDocumentPtr CreateSet();
 
-  // The first document, or all.
+  // The first document, or all, which share their comments and so belong to one thread.
   static TDocumentPtr LoadFromString(const QString& value,
                                      const TYAMLParserOptions& parserOptions = DefaultParserOptions());
   static TDocuments LoadAllFromString(const QString& value,
