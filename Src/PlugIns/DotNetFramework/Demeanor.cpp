@@ -42,6 +42,12 @@ void TKQDemeanorOptions::LoadOptions(TKQOptionsStore& store) {
 
 // Demeanor
 
+namespace {
+
+constexpr char WithoutEffect[] = "Kept for older projects, without effect";
+
+}  // namespace
+
 void TKQDemeanorAction::Describe(TClass<TKQDemeanorAction, TKQExecuteAbstractAction>& c) {
   using T = TKQDemeanorAction;
   c.StoredAs("action.demeanor.execute")
@@ -105,51 +111,40 @@ void TKQDemeanorAction::Describe(TClass<TKQDemeanorAction, TKQExecuteAbstractAct
       .Default(false)
       .NotShown()
       .Caption("Is Enterprise")
-      .Help(
-          "Specifies whether the Personal or the Enterprise Edition is installed. Some options are only "
-          "supported in the Enterpise Edition.");
+      .Help(WithoutEffect);
 
   c.Section("Demeanor (Enterprise Only)");
   c.Property("EnterpriseAssemblyName", &T::FEnterpriseAssemblyName)
       .NotShown()
       .Caption("Assembly Name")
-      .Help(
-          "Adds an assembly to the set of assemblies obfuscated when you specify the Obfuscate Application "
-          "option.");
+      .Help(WithoutEffect);
   c.Property("EnterpriseExcludeAssemblyName", &T::FEnterpriseExcludeAssemblyName)
       .NotShown()
       .Caption("Exclude Assembly Name")
-      .Help(
-          "Excludes an assembly from the set of assemblies obfuscated when you specify the Obfuscate "
-          "Application option.");
+      .Help(WithoutEffect);
   c.Property("EnterpriseApplication", &T::FEnterpriseApplication)
       .Default(false)
       .NotShown()
       .Caption("Obfuscate Application")
-      .Help(
-          "Requests obfuscation of an entire application plus all dependent private assemblies that are "
-          "statically referenced by the specified application, plus their statically referenced dependent "
-          "private assemblies, and so on.");
+      .Help(WithoutEffect);
   c.Property("EnterpriseConfigFile", &T::FEnterpriseConfigFile)
       .NotShown()
       .Caption("Configuration File")
-      .Help(
-          "Reads a previously written report file and use the information in the file when performing the "
-          "current obfuscation.");
+      .Help(WithoutEffect);
   c.Property("EnterpriseEncryptStrings", &T::FEnterpriseEncryptStrings)
       .Default(false)
       .NotShown()
       .Caption("Encrypt Strings")
-      .Help("Encrypts the literal strings present in the obfuscated assemblies.");
+      .Help(WithoutEffect);
   c.Property("EnterpriseNoSerializable", &T::FEnterpriseNoSerializable)
       .Default(false)
       .NotShown()
       .Caption("No Serializable")
-      .Help("Does not obfuscate the name of types to which you have applied the [Serializable] attribute.");
+      .Help(WithoutEffect);
   c.Property("EnterpriseSatelliteAssemblies", &T::FEnterpriseSatelliteAssemblies)
       .NotShown()
       .Caption("Satellite Assemblies")
-      .Help("Updates the names of managed resources in culture-specific satellite resource assemblies.");
+      .Help(WithoutEffect);
 }
 
 QString TKQDemeanorAction::GetFormattedDescription() const {

@@ -75,7 +75,10 @@ void TMSBuildAction::Describe(TClass<TMSBuildAction, TKQDotNetAction>& c) {
   c.Property("BuildFile", &T::FBuildFile).Caption("Build File");
   c.Property("Properties", &T::FProperties);
   c.Property("LogLevel", &T::FLogLevel).Default(TMSLogLevel::llNormal).Caption("Log Level");
-  c.Property("OutputToLog", &T::FOutputToLog).Default(false).Caption("Output To Log");
+  c.Property("OutputToLog", &T::FOutputToLog)
+      .Default(false)
+      .Caption("Output To Log")
+      .Help("Kept for older projects, without effect");
   c.Property("Targets", &T::FTargets);
   c.Property("NoLogo", &T::FNoLogo).Default(true).Caption("No Logo");
   c.Property("StructuredLogging", &T::FStructuredLogging).Default(true).Caption("Structured Logging");
