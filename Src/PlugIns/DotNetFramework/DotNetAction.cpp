@@ -6,6 +6,7 @@
 #include "Options/CLR.h"
 #include "Process/Environment.h"
 #include "Utils/Objects/ClassTable.h"
+#include "Utils/RegularExpression.h"
 #include "Variables/Namespace.h"
 
 namespace Tarvo {
@@ -191,6 +192,15 @@ bool TKQDotNetAction::BeforeGetCommandLine() {
       Format(u"The %s version you are trying to use (%s) is not installed. Change the version in "
              "the action properties or the default in the Kelquin Options.",
              missing, version));
+}
+
+// These tools write their errors to standard output, such as "a.cs(3,5): error CS1002: ; expected".
+void TKQDotNetAction::OnStdOutData(TKQProcess& process, const QString& text) {
+  static const TRegularExpression error(uR"(^([^:\n]+: ?)?error( [A-Z]+\d+)? ?:)"_s,
+                                        {RegExOption::MultiLine, RegExOption::IgnoreCase});
+  if (!error.IsMatch(text)) return TKQExecuteAbstractAction::OnStdOutData(process, text);
+  for (const QString& line : TStringList::FromText(text))
+    SendMessage(line, error.IsMatch(line) ? TStatusTag::Error : TStatusTag::Information);
 }
 
 bool TKQDotNetAction::Validate(TKQActionValidationError& errors) {
