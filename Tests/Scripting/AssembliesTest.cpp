@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "CompiledAssembly.h"
+#include "Options/Store.h"
 #include "OwnMachine.h"
 #include "Scripting/DotNet/AssemblyCache.h"
 
@@ -92,6 +93,21 @@ TEST_F(Assemblies, WorkWithObjectsOfTheEngine) {
   EXPECT_EQ(action->Invoke(u"twice", {&text, 1}), TVariant(u"abab"_s));
   EXPECT_THAT(action->GetMemberNames(), testing::Contains(u"Twice"_s));
   FContext->Values.clear();
+}
+
+TEST_F(Assemblies, StayLoadedWhereTheOptionsSaySo) {
+  const auto unload = [](bool value) {
+    TKQOptionsStore store(TKQOptionType::ktMachine);
+    store.SetKey(u"CLRHOST"_s);
+    store.WriteBool(u"UseCustomAppDomain"_s, value);
+  };
+  unload(false);
+  TKQAssemblyCache cache(FFolder.path());
+  unload(true);
+  Compile(u"1"_s);
+  const auto assembly = cache.LoadAssembly(u"Act"_s);
+  cache.UnloadDomain();
+  EXPECT_EQ(cache.LoadAssembly(u"Act"_s), assembly);
 }
 
 TEST_F(Assemblies, SayWhatTheyRaise) {
