@@ -23,6 +23,13 @@ struct TActionFailure {
   QString Errors;
 };
 
+// An action that runs others, such as those of another list.
+class ICallingAction {
+ public:
+  virtual ~ICallingAction() = default;
+  virtual TActionFailure GetFailure() const = 0;  // of what it has run; empty when that has not failed
+};
+
 // Why the walk through an action list leaves its order.
 struct TDeparture {
   // The later one wins when two meet: what fails in a Finally is more than an exit on its way through it.

@@ -18,8 +18,14 @@ namespace {
 
 constexpr int DeepestCall = 100;
 
+// Where the action has run others, the history of runs names the one of them that has failed.
 TActionFailure FailureOf(const TKQAction& action) {
-  return {action.GetObjectID(), action.GetRunCount(), action.GetErrorActionDescription(), action.GetErrors()};
+  const auto* const caller = dynamic_cast<const ICallingAction*>(&action);
+  TActionFailure failure = caller ? caller->GetFailure() : TActionFailure();
+  if (failure.ActionID.isEmpty()) failure = {action.GetObjectID(), action.GetRunCount()};
+  failure.Description = action.GetErrorActionDescription();
+  failure.Errors = action.GetErrors();
+  return failure;
 }
 
 bool IsOfType(const std::shared_ptr<TKQAction>& action, TKQActionType type) {
