@@ -104,6 +104,10 @@ void TKQActionOutputMonitor::MonitorLine(TKQAction& action, const TRegularExpres
     case mbFirstMatchToVariable:
     case mbLastMatchToVariable:
     case mbAllMatchesToVariable:
+      // The log gets the line before the variable does.
+      if (isFound && action.GetVariableType(FVariableName) == TVariableType::btPassword)
+        action.AddSecret(FMatches.Get().Output);
+      break;
     case mbMatchCountToVariable:
       break;
   }
