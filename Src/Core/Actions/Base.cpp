@@ -145,8 +145,8 @@ void TKQAction::Describe(TClass<TKQAction, TSerializableObject>& c) {
   c.Method("SafeExpandExpression", &TKQAction::SafeExpandExpression).Parameters({"Text", "RaiseExceptions"});
   c.Method("ExpandExpressionDefaults", &TKQAction::ExpandExpressionDefaults)
       .Parameters({"Text", "RaiseExceptions"});
-  c.Method("GetVariableValue", &TKQAction::GetVariableValue).Parameters({"Name"});
-  c.Method("GetVariableAsString", &TKQAction::GetVariableAsString).Parameters({"Name"});
+  c.Method("GetVariableValue", &TKQAction::GetVariableFromScript).Parameters({"Name"});
+  c.Method("GetVariableAsString", &TKQAction::GetVariableTextFromScript).Parameters({"Name"});
   c.Method("GetVariableType", &TKQAction::GetVariableType).Parameters({"Name"});
   c.Method("GetVariableDefaultValue", &TKQAction::GetVariableDefaultValue).Parameters({"Name"});
   c.Method("SetVariableDefaultValue", &TKQAction::SetVariableDefaultValue).Parameters({"Name", "Value"});

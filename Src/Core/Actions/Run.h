@@ -3,6 +3,7 @@
 
 #include <condition_variable>
 #include <mutex>
+#include <set>
 
 #include "Actions/Base.h"
 
@@ -39,6 +40,7 @@ class TKQAction::TRun {
   bool Wait(std::chrono::milliseconds time);  // False as soon as the action is stopped or terminated
 
   void SendMessage(QString text, TStatusTag tag);
+  void WarnOnce(const QString& text);  // however often a script gives reason to
   void StartGroup(const QString& name, TMessageGroupType type, TStatusTag tag);
   void EndGroup(std::optional<TStatusTag> tag);  // without one, the highest tag of its messages
   bool IsInGroup() const { return !FLog.Lock()->Groups.empty(); }
@@ -77,6 +79,7 @@ class TKQAction::TRun {
 
   TKQAction& FAction;
   TGuarded<TLog> FLog;
+  TGuarded<std::set<QString>> FWarnings;
   std::atomic<int> FStatusScripts = 0;  // that run at the moment, on any thread
   std::atomic<bool> FStatusScriptFailed = false;
 

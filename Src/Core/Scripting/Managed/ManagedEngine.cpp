@@ -28,9 +28,7 @@ TKQVariablesPSDispatch::TKQVariablesPSDispatch(TKQAction& action)
     : FAction(action), FVariables(action.GetVariableNameSpace()) {}
 
 TVariant TKQVariablesPSDispatch::GetVariable(const QString& name) const {
-  if (!FVariables->ResolveVariable(name))
-    FAction.LogWarning(Format(u"Variable %s is not defined or in scope.", name));
-  return FVariables->GetVariableValue(name);
+  return FAction.GetVariableFromScript(name);
 }
 
 void TKQVariablesPSDispatch::SetVariable(const QString& name, const TVariant& value) {
