@@ -13,7 +13,9 @@ void TExportLogAction::Describe(TClass<TExportLogAction, TKQAction>& c) {
   using T = TExportLogAction;
   c.StoredAs("action.log.export")
       .Title("Export Log to File")
-      .Help("Writes the log of this run to a file, for people or for programs.")
+      .Help(
+          "Writes the log of this run to a file, for people or for programs. At the end of a list, it would "
+          "not run after a failure, and the file of the last good run would stay: put it in a Finally.")
       .HelpPage("ExportLog.html", 1340);
   c.Section("Export Log");
   c.Property("OutputFile", &T::FOutputFile)
