@@ -77,7 +77,7 @@ TExpressionExpander::TPasswords TExpressionExpander::GetPasswords(IKQProject* pr
               })
               .GetText();
       passwords.Values.insert(passwords.Values.end(), {value, expanded});
-      passwords.CanChange |= variable->GetIsMacro() || variable->GetMakeEnv() || expanded != value;
+      passwords.CanChange |= variable->GetIsMacro() || expanded != value;
     } catch (const std::exception&) {
       passwords.CanChange = true;  // one without a value gives nothing away
     }

@@ -85,16 +85,6 @@ std::shared_ptr<TVariableNamespace> NewNamespace(const QString& name, TVariableS
   return created;
 }
 
-std::vector<std::pair<QString, QString>> ReadEnvironment() {
-  std::vector<std::pair<QString, QString>> values;
-  for (const QByteArray& bytes : Platform::Environment().GetEntries()) {
-    const QString entry = QString::fromLocal8Bit(bytes);
-    const qsizetype end = entry.indexOf(u'=');
-    values.emplace_back(entry.left(end), entry.mid(end + 1));
-  }
-  return values;
-}
-
 void CopyVariables(const TVariableNamespace& from, TVariableNamespace& to) {
   auto variables = from.Variables();
   for (auto& variable : variables) variable = variable->Clone();
@@ -113,10 +103,15 @@ TCoreGlobalVariableNamespaceManager& GlobalVariableNamespaces() {
 }
 
 TCoreGlobalVariableNamespaceManager::TCoreGlobalVariableNamespaceManager()
-    : FEnvironmentStartValues(ReadEnvironment()),
-      FSystemVariables(NewNamespace(u"Application"_s, TVariableScope::vtSystem)),
+    : FSystemVariables(NewNamespace(u"Application"_s, TVariableScope::vtSystem)),
       FEnvironmentVariables(NewNamespace(u"Environment"_s, TVariableScope::vtEnvironment)) {
-  LoadEnvironmentVariables();
+  for (const QByteArray& bytes : Platform::Environment().GetEntries()) {
+    const QString entry = QString::fromLocal8Bit(bytes);
+    FEnvironmentVariables->AddVariable({.Name = entry.section(u'=', 0, 0),
+                                        .GroupName = u"Environment"_s,
+                                        .Type = TVariableType::btString,
+                                        .DefaultValue = entry.section(u'=', 1)});
+  }
   FSystemVariables->AddSystemVariable(u"SYSDIR"_s, TPathUtils::GetSysDirectory(),
                                       u"The Windows System Directory, eg. \"D:\\WINNT\\System32\""_s,
                                       u"System"_s);
@@ -125,19 +120,8 @@ TCoreGlobalVariableNamespaceManager::TCoreGlobalVariableNamespaceManager()
                                         variable.Comment.toString());
 }
 
-void TCoreGlobalVariableNamespaceManager::LoadEnvironmentVariables() const {
-  const auto loaded = NewNamespace({}, TVariableScope::vtEnvironment);
-  for (const auto& [name, value] : FEnvironmentStartValues)
-    loaded->AddVariable({.Name = name,
-                         .GroupName = u"Environment"_s,
-                         .Type = TVariableType::btString,
-                         .DefaultValue = value});
-  FEnvironmentVariables->ReplaceVariables(loaded->Variables());
-}
-
 void TCoreGlobalVariableNamespaceManager::ReloadEnvironmentVariables(
     TVariableNamespace& variableNamespace) const {
-  LoadEnvironmentVariables();
   CopyVariables(*FEnvironmentVariables, variableNamespace);
 }
 

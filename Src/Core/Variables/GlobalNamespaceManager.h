@@ -15,14 +15,11 @@ class TCoreGlobalVariableNamespaceManager {
     return FEnvironmentVariables;
   }
 
-  // Gives the environment back the values that it had at first, and the namespace its variables with these.
+  // Give a namespace copies of the originals.
   void ReloadEnvironmentVariables(TVariableNamespace& variableNamespace) const;
   void ReloadSystemVariables(TVariableNamespace& variableNamespace) const;
 
  private:
-  void LoadEnvironmentVariables() const;
-
-  const std::vector<std::pair<QString, QString>> FEnvironmentStartValues;
   const std::shared_ptr<TVariableNamespace> FSystemVariables, FEnvironmentVariables;
 };
 
