@@ -21,6 +21,7 @@ class EProjectRunnerException : public EException {
 //   runner.Init(std::make_shared<TStepper>());
 //   runner.SetProject(instance);
 //   runner.OnCompleted = [&] { ... };
+//   instance->ResetVariables();  // before each run, or it begins with the values that the last one has left
 //   runner.Run();
 //   TMainThread::WaitUntil([&] { return !runner.GetIsRunning(); });
 //
