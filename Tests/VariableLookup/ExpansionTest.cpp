@@ -276,6 +276,16 @@ TEST_F(Expansion, GivesDefaultValuesOnRequest) {
             u"d07 07"_s);
 }
 
+TEST_F(Expansion, GivesTheSameTextAsProgramsGet) {
+  Variables->AddVariable({.Name = u"N"_s,
+                          .Type = btInteger,
+                          .FormatString = u"%.4d"_s,
+                          .DefaultValue = u"7"_s,
+                          .MakeEnv = true});
+  EXPECT_EQ(Expand(u"%N%"_s), u"7"_s);
+  EXPECT_THAT(Variables->GetEnvironment(), testing::ElementsAre(u"N=7"_s));
+}
+
 TEST_F(Expansion, LeavesOutWhatItIsToldTo) {
   Add(u"A"_s, 1);
   EXPECT_EQ(TExpressionExpander::ExpandExpressionWithOptions({.IgnorePercentExpressions = true}, nullptr,
