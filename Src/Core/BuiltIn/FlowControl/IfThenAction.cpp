@@ -201,7 +201,9 @@ bool TKQIfThenAction::TryDateComparison(const TTerm& term, const QString& left, 
     if (!variable) return ReadDate(text, (first ? first : second)->GetFormatString());
     const double days = variable->GetAsVariant().ToDateTime().Days;
     // Beside a date that is written, a time that the variable does not show does not count.
-    return std::optional(areBoth || text.contains(u':') ? days : std::trunc(days));
+    const bool hasTime =
+        text.contains(u':') || variable->GetFormatString().contains(u'h', Qt::CaseInsensitive);
+    return std::optional(areBoth || hasTime ? days : std::trunc(days));
   };
   const auto firstDays = daysOf(first, left), secondDays = daysOf(second, right);
   if (firstDays && secondDays) order = *firstDays <=> *secondDays;
