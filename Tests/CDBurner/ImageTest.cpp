@@ -103,10 +103,13 @@ TEST_F(CreateISO, HasNothingPrivateByLinksOfOthers) {
   if (geteuid() != 0) GTEST_SKIP() << "needs root";
   ASSERT_EQ(chmod(QFile::encodeName(File({})), 0755), 0);
   ASSERT_TRUE(QDir().mkpath(File(u"src"_s)));
-  for (const auto& [name, mode] : {std::pair(u"open"_s, 0644), {u"private"_s, 0600}}) {
-    Write(name, "text");
-    const QByteArray file = QFile::encodeName(File(name)), link = QFile::encodeName(File(u"src/"_s + name));
-    ASSERT_TRUE(chmod(file, mode) == 0 && symlink(file, link) == 0 && lchown(link, 1234, 1234) == 0);
+  Write(u"private"_s, "text");
+  ASSERT_EQ(chmod(QFile::encodeName(File(u"private"_s)), 0600), 0);
+  // Others may be kept out of the whole folder for temporary files.
+  for (const auto& [name, target] :
+       {std::pair(u"open"_s, u"/etc/passwd"_s), {u"private"_s, File(u"private"_s)}}) {
+    const QByteArray link = QFile::encodeName(File(u"src/"_s + name));
+    ASSERT_TRUE(symlink(QFile::encodeName(target), link) == 0 && lchown(link, 1234, 1234) == 0);
   }
   for (const QString& selection : {Folder(u"src"_s, u"*"_s), Folder(u"src"_s, u"."_s, u"\\"_s, u"YES"_s)}) {
     const auto log = Create({selection, Single(File(u"src/private"_s))}, {u"failiffilesmissing = false"_s});
