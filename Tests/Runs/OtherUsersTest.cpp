@@ -95,7 +95,7 @@ class OtherUsers : public testing::Test {
     return host.exitCode();
   }
 
-  const QTemporaryDir FFolder;
+  const QTemporaryDir FFolder{u"/tmp/tarvo-XXXXXX"_s};  // that of root for temporary files may be private
 };
 
 TEST_F(OtherUsers, RunTheProjectsOfTheirTeamInTurn) {
