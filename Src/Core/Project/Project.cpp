@@ -51,7 +51,8 @@ void TKQProject::Describe(TClass<TKQProject, IKQProject>& c) {
   c.StoredAs("project").Help(
       "The root of a project file. A project P.orp5 has its log P.log5 beside it, with _ for signs such as = "
       "and (, and P.orpInf with what it remembers from run to run. Both begin with the rights of the "
-      "project: chmod 600 P.orp5 before its first run keeps them private. Leave them out of version control.");
+      "project: chmod 600 P.orp5 before its first run keeps them private. Leave them out of version "
+      "control.");
   c.Property("Name", &TKQProject::FName);
   c.Property("CryptoLevel", &TKQProject::GetCryptoLevel, &TKQProject::SetCryptoLevel).Default(0);
   c.Property("ProjectID", &TKQProject::GetProjectID, &TKQProject::SetProjectID);
