@@ -326,7 +326,8 @@ void DeleteFolder(const QString& path, bool isForced) try {
   CheckFolder(path);
   const QFileInfo info(path);
   if (info.isSymLink()) return DeleteFile(path, isForced);
-  if (info.isRoot()) throw EScriptError(PermissionDenied, path);  // FOLDER & "/" & NAME, and both are empty
+  // GetFolder(FOLDER & "/" & NAME) gives the root where both are empty.
+  if (info.isRoot()) throw EScriptError(PermissionDenied, path);
   CheckWritable(info, isForced);
   const TFolderReader folder(info.path());
   std::filesystem::remove_all(
