@@ -305,6 +305,7 @@ TEST(GlobalNamespaces, HoldTheEnvironmentAndPredefinedVariables) {
   const QString start = environment->GetVariableValue(u"TARVO_LOCKS"_s).ToText();
   EXPECT_FALSE(start.isEmpty());
   environment->SetVariableValue(u"tarvo_locks"_s, u"$(changed"_s);
+  environment->GetVariable(u"TARVO_LOCKS"_s)->SetDefaultValue(u"$(changed"_s);
   EXPECT_THAT(environment->GetEnvironment(), ElementsAre(u"TARVO_LOCKS=$(changed"_s));
   manager.ReloadEnvironmentVariables(*environment);
   EXPECT_EQ(environment->GetVariableValue(u"TARVO_LOCKS"_s), TVariant(start));
@@ -353,6 +354,10 @@ TEST_F(Chain, GivesProgramsWhatActionsSeeInTheSamePlace) {
   Local->AddVariable({.Name = u"A"_s, .DefaultValue = u"2"_s, .MakeEnv = true});
   EXPECT_THAT(Project->GetEnvironment(), ElementsAre(u"M=<1>"_s));
   EXPECT_THAT(Local->GetEnvironment(), ElementsAre(u"A=2"_s, u"M=<2>"_s));
+  const auto inner = New<TVariableNamespace>();
+  inner->SetParentNamespace(Local);
+  inner->AddVariable({.Name = u"A"_s, .DefaultValue = u"not for programs"_s});
+  EXPECT_THAT(inner->GetEnvironment(), ElementsAre(u"A=2"_s, u"M=<not for programs>"_s));
 }
 
 TEST(Environment, TellsProgramsWhereProgramsAre) {
