@@ -98,6 +98,13 @@ void TIncludedProject::TakeEnvironment() const {
     const auto variable = GetVariables().GetVariable(line.section(u'=', 0, 0));
     return !variable || variable->GetIsProxy();
   });
+  // Of equal folders, only the first counts. With all of them, a loop would make PATH longer each time.
+  for (const QString start = u"PATH="_s; QString & line : lines) {
+    if (!line.startsWith(start)) continue;
+    QStringList folders = line.sliced(start.size()).split(u':');
+    folders.removeDuplicates();
+    line = start + folders.join(u':');
+  }
   GetVariables().AddToEnvironment(lines);
 }
 
