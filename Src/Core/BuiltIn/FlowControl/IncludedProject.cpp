@@ -99,7 +99,8 @@ void TIncludedProject::TakeEnvironment() const {
     return !variable || variable->GetIsProxy();
   });
   // Of equal folders, only the first counts. With all of them, a loop would make PATH longer each time.
-  for (const QString start = u"PATH="_s; QString & line : lines) {
+  const QString start = u"PATH="_s;
+  for (QString& line : lines) {
     if (!line.startsWith(start)) continue;
     QStringList folders = line.sliced(start.size()).split(u':');
     folders.removeDuplicates();
