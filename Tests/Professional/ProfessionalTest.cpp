@@ -131,6 +131,41 @@ TEST_F(FileDependency, ForgetsRunsThatHaveFailed) {
   }
 }
 
+// Two runs of a project where an action beside them stops the run.
+TEST_F(FileDependency, ForgetsRunsThatAreCut) {
+  Write(u"a"_s, "", 0);
+  const auto condition = [this](const QString& script) {
+    return ActionText(u"action.script"_s, {u"name = Condition"_s, Quoted(u"script"_s, script)});
+  };
+  const auto check = [this](const QString& id, const QString& children) {
+    return ActionText(u"action.file.dependency"_s, {u"id = "_s + id, Quoted(u"filenames"_s, File(u"a"_s))},
+                      children);
+  };
+  const QString pause = ActionText(u"action.delay"_s, {u"delay = 1"_s});
+  const QString work =
+      ActionText(u"action.variable.set"_s, {u"variablename = BEGUN"_s, u"newvalue = yes"_s}) +
+      ActionText(u"action.while"_s, {}, condition(u"true"_s) + pause);
+  const QString wait =
+      ActionText(u"action.forloop"_s, {u"tovalue = 2000"_s},
+                 ActionText(u"action.loop.exit"_s, {}, condition(u"BEGUN == 'yes'"_s)) + pause);
+  const QString stop = ActionText(u"action.build.stop"_s, {u"buildresult = true"_s});
+  const QString sideBySide =
+      ActionText(u"action.group.parallel"_s, {},
+                 check(u"outer"_s, ActionText(u"action.target.execute"_s, {u"actionlistid = L"_s})) +
+                     ActionText(u"action.group"_s, {}, wait + stop));
+  const QString variables = ActionText(u"variables"_s, {}, ActionText(u"variable"_s, {u"name = BEGUN"_s}));
+  Write(u"p.orp5"_s,
+        ActionText(u"project"_s, {},
+                   variables + List(u"Default"_s, sideBySide) + List(u"L"_s, check(u"inner"_s, work)))
+            .toUtf8());
+  const QString include = ActionText(
+      u"action.project.include"_s, {Quoted(u"projectfile"_s, File(u"p.orp5"_s)), u"ignorefailure = true"_s});
+  const auto log = RunActions({}, include + include);
+  EXPECT_EQ(std::ranges::count_if(
+                log, [](const QString& line) { return line.endsWith(u"Variable BEGUN set to: yes"); }),
+            2);
+}
+
 TEST_F(FileDependency, SaysThatItsLastRunCannotBeFoundWithoutAnID) {
   const auto readingOf = [](const QStringList& properties) {
     testing::internal::CaptureStderr();

@@ -38,9 +38,10 @@ struct TDeparture {
   TKind Kind = TKind::Exception;
   TActionFailure Failure = {};                // of an exception, and of a stop that fails the run
   bool Result = true;                         // of the run that is stopped
+  bool IsCut = false;                         // by a stop on another thread: work is left undone
   std::shared_ptr<TKQAction> Loop = nullptr;  // that is left
 
-  bool IsFailure() const { return Kind == TKind::Exception || !Result; }
+  bool IsFailure() const { return Kind == TKind::Exception || !Result || IsCut; }
 };
 
 // Where a departure leads.
