@@ -22,7 +22,10 @@ void TTargetRunnerThread::Start() {
 
 void TTargetRunnerThread::StopSignalled() { FSettings.Run->SendCommand(TSteppingCommand::Stop); }
 
-void TTargetRunnerThread::TerminateAction() { FSettings.Run->SendCommand(TSteppingCommand::TerminateAction); }
+void TTargetRunnerThread::TerminateAction() {
+  const bool hasStarted = FState.Lock()->Started;
+  FSettings.Run->SendCommand(hasStarted ? TSteppingCommand::TerminateAction : TSteppingCommand::Stop);
+}
 
 TRunResult TTargetRunnerThread::WaitForResult() {
   auto state = FState.Lock();

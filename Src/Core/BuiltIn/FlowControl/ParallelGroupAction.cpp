@@ -267,8 +267,9 @@ bool TKQParallelGroupAction::RunThreads() {
 }
 
 void TKQParallelGroupAction::TerminateAction() {
-  TCallingAction::TerminateAction();
+  // First the threads: the group stops waiting before it starts the next one.
   if (const auto threads = FThreads.Get()) threads->TerminateActions();
+  TCallingAction::TerminateAction();
 }
 
 }  // namespace Tarvo
