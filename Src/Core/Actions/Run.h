@@ -23,7 +23,7 @@ class TKQAction::TRun {
   // Requests from any thread. A script that sees the message finds the flag set, and the action goes on only
   // when the message is out.
   void Stop() {
-    FStopped = true;
+    if (FStopped.exchange(true)) return;
     Announce(u"Stop signalled."_s);
     Wake(FInterrupted);
   }
