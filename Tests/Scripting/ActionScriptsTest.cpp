@@ -457,6 +457,9 @@ TEST_F(ActionScripts, RunInPython) {
       {u"\ncompile('if (', 'my.py', 'exec')"_s,
        "Error: SyntaxError: '(' was never closed (my.py, line 1)\nError: In BeforeAction, Line: 2\n",
        {}},
+      {u"raise SyntaxError('no number')"_s,
+       "Error: SyntaxError: no number\nError: In BeforeAction, Line: 1\n",
+       {}},
       // As when the engine itself is killed; the next script has a new program.
       {u"import os\nos.kill(os.getppid(), 9)\nwhile True: pass"_s,
        "The program that runs the script has ended too early.",

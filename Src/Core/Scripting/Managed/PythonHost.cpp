@@ -195,7 +195,7 @@ def describe(error, names):
         message = error.msg
         if error.filename in names:
             place = {"text": error.filename, "line": error.lineno or 0, "column": error.offset or 0}
-        else:
+        elif error.filename:  # a script may raise one itself
             file = " (%s, line %s)" % (error.filename, error.lineno)
     if not isinstance(error, EngineError):
         message = type(error).__name__ + (": " + message if message else "")
