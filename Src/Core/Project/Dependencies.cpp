@@ -38,8 +38,8 @@ std::shared_ptr<TTargetDependency> TTargetDependency::Clone() const {
 void TTargetDependencies::Describe(TClass<TTargetDependencies, TSerializableObject>& c) {
   c.StoredAs("target.dependencies")
       .Help(
-          "The lists that run before this one, so that no Try in it catches their failures. A Run Action "
-          "List in the Try does the same for lists that may fail.");
+          "The lists that run before this one. No Try in it catches their failures: call lists that may fail "
+          "in the Try, by Run Action List.");
 }
 
 void TTargetDependencies::GetChildren(const TSerializeChildProc& proc) const {

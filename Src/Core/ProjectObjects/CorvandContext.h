@@ -1,7 +1,7 @@
 // What the integration server says of the build that a run belongs to. It writes a file; the host loads that
 // before the run, and scripts read it as "Corvand":
 //
-//   If Corvand.IsRunningUnderCorvand Then Log.Message Corvand.Build.Version.DotNet.Major
+//   If Corvand.IsRunningUnderCorvand Then Action.LogInfo Corvand.Build.Version.DotNet.Major
 #pragma once
 
 #include <vector>

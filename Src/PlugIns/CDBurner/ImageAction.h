@@ -61,7 +61,7 @@ void TImageAction::DescribeImage(TClass<T, TImageAction>& c) {
       .Help(
           "Joliet Filesystem enables long file names. Joliet filenames can be up to 64 characters long "
           "including the extension.  If Joliet is off then ISO9660 filenames and volume label will be used.");
-  c.Property("UDFFS", &T::FUDFFS).Default(false);
+  c.Property("UDFFS", &T::FUDFFS).Default(false).Help("UDF file system. Only a blank disc can get it");
   c.Property("VolumeLabel", &T::FVolumeLabel).Caption("Volume Label").Help("Volume label of the disc.");
   c.Property("FailIfFilesMissing", &T::FFailIfFilesMissing)
       .Default(true)

@@ -1,7 +1,7 @@
 // The services container: who needs a service asks for its interface, and never names its class.
 //
-//   TCoreIoCRegister::RegisterSingleton<IOptionsService, TOptionsService>();
-//   std::shared_ptr<IOptionsService> options = TCoreIoC::Resolve<IOptionsService>();
+//   TCoreIoCRegister::RegisterSingleton<IDialogs, TDesktopDialogs>();
+//   std::shared_ptr<IDialogs> dialogs = TCoreIoC::Resolve<IDialogs>();
 #pragma once
 
 #include <functional>
