@@ -63,7 +63,7 @@ class TKQAction::TRun {
   // Messages, in Messages.cpp.
   void Announce(const QString& text);
   void ShowToMonitors(QString& text, TStatusTag& tag, bool& isHidden);
-  void ShowToScriptAndSend(const QString& text, TStatusTag tag);
+  void ShowToScriptAndSend(const QString& text, TStatusTag tag, bool isError);
   void CheckLogTitle();
   void LogProperties();
   void BeginLogToVariable();
