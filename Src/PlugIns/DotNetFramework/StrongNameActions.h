@@ -45,14 +45,12 @@ class TSNInstallKeyPair : public TSNBaseAction {
  protected:
   bool Validate(TKQActionValidationError& errors) override;
   bool GetCommandLine(TCommandLine& line) override;
-  void OnStdOutData(TKQProcess& process, const QString& text) override;
   bool Execute() override;
 
  private:
   QString FKeyFile, FContainerFile;
 
   QString FPublicKey;  // a temporary file, where the tool runs a second time
-  bool FIsMono = false;
 };
 
 enum class TSNExtractFromType { extractFromKeyFile, extractFromAssembly, extractFromContainer };
