@@ -62,7 +62,7 @@ std::shared_ptr<TKQProcess> TKQMultiExecAction::NewActionProcess() {
   if (std::ranges::none_of(std::array{u"LANG"_s, u"LC_ALL"_s, u"LC_CTYPE"_s}, [&](const QString& name) {
         return variables.ContainsName(name) || Platform::Environment().Has(name);
       }))
-    variables.push_back(u"LC_CTYPE=C.UTF-8"_s);
+    variables.push_back(u"LANG=C.UTF-8"_s);
   process->SetThreadPriority(FProcessPriority);
   process->SetProcessorAffinity(FProcessorAffinity);
   process->SetUseDialogMonitor(FUseErrorDialogMonitor);
