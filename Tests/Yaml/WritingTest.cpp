@@ -104,6 +104,8 @@ text: "a\n" # two lines
                {u"  a: 1\n# b", u"a: 1\n# b\n"},
                {u"[a]\n# b", u"- a\n# b\n"},
                {u"a: 1\n...\n# b", u"a: 1\n# b\n"},
+               {u"a: &a\n  b: [1] # c\nd:\n  <<: *a\n  # e\n  b: # f\n    - 2\n  # g\n  h: 3\n",
+                u"a:\n  b: # c\n    - 1\nd:\n  # e\n  b: # f\n    - 2\n  # g\n  h: 3\n"},
                {u"a: 1\n...\n# A page\n\"text", u"a: 1\n"}};
   for (const auto& [source, written] : cases)
     EXPECT_EQ(TYAML::LoadFromString(source.toString())->ToYAMLString().remove(u'\r'), written);
@@ -161,6 +163,42 @@ list:
   # first
   - n: 1
   # end
+)"_s);
+}
+
+TEST(YamlWriting, LeavesEachCommentWithOneValue) {
+  const auto root = TYAML::LoadFromString(
+                        uR"(list:
+  - [1] # one
+  - [2]
+h: 0
+# about a
+a: &x 1
+# about b
+b: *x
+)"_s)
+                        ->AsMapping();
+  const auto list = root->GetArray(u"list"_s);
+  const auto first = list->GetArray(0), second = list->GetArray(1);
+  list->SetArray(0, second);
+  list->SetArray(1, first);
+  TStringList& comments = root->GetComments();
+  const auto pairs = root->GetPairs();
+  root->Clear();
+  for (const auto& pair : pairs) root->AddOrSetValue(pair);
+  comments.push_back(u"new"_s);
+  EXPECT_EQ(Write(*root),
+            uR"(# new
+list:
+  -
+    - 2
+  - # one
+    - 1
+h: 0
+# about a
+a: 1
+# about b
+b: 1
 )"_s);
 }
 

@@ -46,6 +46,8 @@ class TYAMLCollection : public TYAMLValue, public std::enable_shared_from_this<T
   // The comments of an entry or item stay with it when the collection is cleared, and come back with it.
   void ReleaseComments(const std::function<std::shared_ptr<TYAMLValue>(size_t index)>& getValue);
   void RestoreComments(const std::shared_ptr<TYAMLValue>& value);
+  // While a document is read: those of an entry whose key is there already, such as one from a merge.
+  void MoveNextComments(qsizetype index);
 
  private:
   std::unique_ptr<TYAMLPlacedComments> FComments;  // null for none
@@ -191,6 +193,8 @@ class TYAMLMapping : public TYAMLCollection {
   qsizetype Find(QStringView key) const;  // -1 when there is none
   std::shared_ptr<TYAMLValue> Get(const QString& key, const TYAMLScalar& byDefault);
   void Set(const QString& key, const TYAMLScalar& value, const TYAMLTag& tag = {});
+  template <class T>
+  std::shared_ptr<T> AddNew(const QString& key, const std::shared_ptr<T>& value);
   template <class T>
   std::shared_ptr<T> Add(const QString& key, const TYAMLTag& tag);
 

@@ -58,8 +58,15 @@ bool TYAMLComments::IsKept(int number) const {
 }
 
 std::vector<int> TYAMLComments::TakeReleased(const std::shared_ptr<void>& value) {
-  const auto released = FReleased.extract(value);
-  return released ? released.mapped() : std::vector<int>();
+  const auto released = FReleased.find(value);
+  if (released == FReleased.end()) return {};
+  std::vector<int>& numbers = released->second;
+  const auto next = std::ranges::find_if(
+      numbers, [&](int number) { return GetPlace(number).Index != GetPlace(numbers.front()).Index; });
+  const std::vector<int> result(numbers.begin(), next);
+  numbers.erase(numbers.begin(), next);
+  if (numbers.empty()) FReleased.erase(released);
+  return result;
 }
 
 void TYAMLPlacedComments::Add(const std::shared_ptr<TYAMLComments>& source, int number,

@@ -46,7 +46,8 @@ class TYAMLComments {
   std::shared_ptr<TStringList> ShareTexts(int begin, int end);
   bool IsKept(int number) const;
 
-  // Those of a value that has been taken out of its collection; they come back with it.
+  // Those of a value that has been taken out of its collection; they come back with it. One that
+  // stood at several places, as an alias does, brings those of one place at a time.
   void Release(const std::shared_ptr<void>& value, int number) { FReleased[value].push_back(number); }
   bool HasReleased() const { return !FReleased.empty(); }
   std::vector<int> TakeReleased(const std::shared_ptr<void>& value);
