@@ -539,6 +539,7 @@ Set-Alias Engine Out-String
 Engine
 $Action.Description = 'new'
 $Action.Description
+$Action
 [pscustomobject]@{ A = 1; B = 2 }, [pscustomobject]@{ A = 3; B = 4 }
 $SkipAction = $true
 exit)"_s,
