@@ -71,13 +71,14 @@ void TKQExceptAction::Describe(TClass<TKQExceptAction, TKQExceptionBlockAction>&
           "can then succeed: end the Catch with a Raise Exception if it is to fail all the same.");
   c.Property("ErrorsVariableName", &TKQExceptAction::FErrorsVariableName)
       .OfType("TVariableName")
-      .Help("The variable that gets the error messages");
+      .Help(
+          "The variable that gets the error messages. For what a program has written, set its logtovariable");
   c.Property("ErrorActionVariableName", &TKQExceptAction::FErrorActionVariableName)
       .OfType("TVariableName")
       .Help("The variable that gets the description of the action that has failed");
   c.Property("AppendErrors", &TKQExceptAction::FAppendErrors)
       .Default(false)
-      .Help("Append the messages to those that the variable has already");
+      .Help("Append the messages to those that errorsvariablename has already");
 }
 
 void TKQExceptAction::CheckProjectStructure() const {
