@@ -82,7 +82,7 @@ void TKQFileSetFilterAttribs::Describe(TClass<TKQFileSetFilterAttribs, TKQFileSe
   c.Property("Attribs", &TKQFileSetFilterAttribs::GetAttribs, &TKQFileSetFilterAttribs::SetAttribs)
       .Help(
           "R for read-only, H for hidden and A for ordinary files; a small letter for all others. No file "
-          "has S. Other letters are ignored");
+          "has S, and any other letter is ignored");
 }
 
 void TKQFileSetFilterAttribs::SetAttribs(const QString& letters) {
