@@ -52,7 +52,7 @@ class TProjectTask {
   const std::shared_ptr<TKQProject> FProject;
   const std::shared_ptr<TProjectRun> FRun;
   const TProjectSetup FSetup;
-  const TStringList FOmissions;
+  TStringList FOmissions;  // of the project's file, and of the default values of its variables
   TRunResult FResult;
 };
 

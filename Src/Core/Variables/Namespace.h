@@ -34,7 +34,7 @@ struct TVariableReset {
   // Gives a default value of that namespace expanded. Without it, the namespace does so itself.
   std::function<TMarkedText(TVariableNamespace& variableNamespace, const QString& defaultValue)> Expand;
   // Else a value with a reference that cannot be expanded is reported as an omission, and stays as it is
-  // written, so that whatever needs it fails.
+  // written, so that whatever needs it fails. One that its variable cannot hold is always an error.
   bool RaiseExceptions = true;
   TVariableScopes ExcludedScopes;
   bool ThisNamespaceOnly = false;  // else the namespaces around it come first
