@@ -30,9 +30,10 @@ void ReplaceStream(QIODevice& stream, const QByteArray& content) {
 
 TIniLine::TIniLine(QStringView line) {
   line = Trim(line);
-  if (line.isEmpty() || line.startsWith(u';')) return;
   const qsizetype equals = line.indexOf(u'=');
-  if (line.startsWith(u'[') && line.endsWith(u']')) {
+  if (line.isEmpty() || line.startsWith(u';')) {
+    Name = line.toString();
+  } else if (line.startsWith(u'[') && line.endsWith(u']')) {
     Kind = TKind::Section;
     Name = Trim(line.sliced(1).chopped(1)).toString();
   } else {

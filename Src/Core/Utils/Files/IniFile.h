@@ -30,8 +30,8 @@ struct TIniLine {
 
   explicit TIniLine(QStringView line);
 
-  TKind Kind = TKind::Nothing;  // a blank line or a comment
-  QString Name;
+  TKind Kind = TKind::Nothing;   // a blank line or a comment
+  QString Name;                  // a comment has its text here
   std::optional<QString> Value;  // none for a line without "="
 };
 

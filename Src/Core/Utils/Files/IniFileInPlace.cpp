@@ -1,5 +1,8 @@
 #include "Utils/Files/IniFileInPlace.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include <QFile>
 
 #include "Platform/NewFile.h"
@@ -60,6 +63,35 @@ void SetValue(TStringList& lines, const QString& section, const QString& ident, 
 }
 
 }  // namespace
+
+void ChangeIniLines(TStringList& lines, const TMemIniFile& content) {
+  TMemIniFile old{QString()};
+  old.SetStrings(lines);
+  for (const QString& section : old.ReadSections()) {
+    bool hasNotes = false;
+    RemoveLines(lines, section, [&](const TIniLine& line) {
+      const bool isValue = line.Value && !line.Name.startsWith(u'#');
+      hasNotes |= !isValue && line.Kind != TKind::Section && !line.Name.isEmpty();
+      return isValue && !content.ValueExists(section, line.Name);
+    });
+    if (!hasNotes && !content.SectionExists(section))
+      RemoveLines(lines, section, [](const TIniLine&) { return true; });
+  }
+  for (const QString& section : content.ReadSections()) {
+    if (!old.SectionExists(section)) {
+      if (!lines.empty() && !lines.back().isEmpty()) lines.emplace_back();
+      lines.push_back(u'[' + section + u']');
+      std::ranges::copy(content.ReadSectionValues(section), std::back_inserter(lines));
+      lines.emplace_back();
+      continue;
+    }
+    for (const QString& ident : content.ReadSection(section)) {
+      const QString value = content.ReadString(section, ident, {});
+      if (!old.ValueExists(section, ident) || old.ReadString(section, ident, {}) != value)
+        SetValue(lines, section, ident, value);
+    }
+  }
+}
 
 QString UnquoteIniValue(const QString& value) {
   const bool isQuoted =
