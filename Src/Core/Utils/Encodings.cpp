@@ -29,11 +29,10 @@ QByteArray EncodeAnsi(QStringView text) {
   bytes.reserve(text.size());
   for (qsizetype i = 0; i < text.size(); ++i) {
     const char16_t c = text[i].unicode();
-    const auto* found = std::ranges::find(Windows1252, c);
-    if (found != std::end(Windows1252))
-      bytes += char(0x80 + (found - Windows1252));
-    else if (c < 0x80 || (c > 0x9F && c < 0x100))
+    if (c < 0x80 || (c > 0x9F && c < 0x100))
       bytes += char(c);
+    else if (const auto* found = std::ranges::find(Windows1252, c); found != std::end(Windows1252))
+      bytes += char(0x80 + (found - Windows1252));
     else if (!text[i].isLowSurrogate())  // a letter of two units becomes one "?"
       bytes += '?';
   }
