@@ -40,6 +40,26 @@ QString WithFileSizeLimit(rlim_t limit, F work) {
   return MessageOf(work);
 }
 
+// Whether the work succeeds in a process where a call of the system fails, as it does on some disks.
+bool SucceedsWithout(quint32 call, quint32 error, const std::function<bool()>& work) {
+  const pid_t process = fork();
+  if (process == 0) {
+    sock_filter filter[] = {BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
+                            BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, call, 0, 1),
+                            BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ERRNO | error),
+                            BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW)};
+    const sock_fprog program{std::size(filter), filter};
+    if (prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) != 0 ||
+        prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program) != 0)
+      _exit(2);
+    bool isDone = false;
+    _exit(!MessageOf([&] { isDone = work(); }).isEmpty() || !isDone);
+  }
+  int status = 0;
+  waitpid(process, &status, 0);
+  return status == 0;
+}
+
 TEST_F(ReplacedFile, StaysWhenTheDiskIsFull) {
   for (const int size : {2, 5000, 16384, 16385, 100000, 9 << 20}) {
     for (const int piece : {1000, 20000}) {
@@ -122,22 +142,31 @@ TEST_F(ReplacedFile, KeepsItsAccessList) {
 
 // Also on disks such as NTFS, which decide about rights themselves.
 TEST_F(ReplacedFile, IsOnEveryDisk) {
-  const pid_t process = fork();
-  if (process == 0) {
-    sock_filter filter[] = {BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
-                            BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_fchmod, 0, 1),
-                            BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ERRNO | EPERM),
-                            BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW)};
-    const sock_fprog program{std::size(filter), filter};
-    if (prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) != 0 ||
-        prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program) != 0)
-      _exit(2);
-    _exit(!MessageOf([&] { ReplaceFile(FPath, "new"); }).isEmpty());
-  }
-  int status = 0;
-  waitpid(process, &status, 0);
-  EXPECT_EQ(status, 0);
+  EXPECT_TRUE(SucceedsWithout(SYS_fchmod, EPERM, [&] {
+    ReplaceFile(FPath, "new");
+    return true;
+  }));
   EXPECT_EQ(ReadFile(FPath), "new");
+}
+
+TEST_F(ReplacedFile, LeavesWhatHasComeMeanwhile) {
+  const QString place = FFolder.filePath(u"new"_s);
+  const auto save = [&] {
+    TReplacedFile first(place), second(place);
+    first.GetStream().write("first");
+    second.GetStream().write("second");
+    return first.Commit(false) && !second.Commit(false);
+  };
+  EXPECT_TRUE(save());
+  EXPECT_EQ(ReadFile(place), "first");
+  EXPECT_FALSE(OpenToWrite(place, QIODevice::WriteOnly | QIODevice::NewOnly).IsOpen());
+  EXPECT_EQ(ReadFile(place), "first");
+
+  // Also where the disk itself cannot refuse to replace a file, as with NFS.
+  QFile::remove(place);
+  EXPECT_TRUE(SucceedsWithout(SYS_renameat2, EINVAL, save));
+  EXPECT_EQ(ReadFile(place), "first");
+  EXPECT_EQ(Names(), (QStringList{u"file"_s, u"new"_s}));
 }
 
 TEST_F(ReplacedFile, NeedsItsFolder) {

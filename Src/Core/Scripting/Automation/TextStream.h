@@ -63,7 +63,7 @@ class TTextStream : public TSequentialObject {
   int FLine = 1, FColumn = 1;
 };
 
-enum class TTextFileMode { Reading, Writing, Appending };
+enum class TTextFileMode { Reading, Writing, Appending, Creating };  // the last one replaces no file
 
 // The path is the host's. An existing text keeps its encoding, a new one is UTF-8. Only a text that is
 // written anew can change to UTF-16, and from it.
