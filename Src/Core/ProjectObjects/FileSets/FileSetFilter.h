@@ -13,6 +13,7 @@ class IKQFileSetFilterFrame;
 struct TFoundFile {
   QString Path, Name;
   Platform::TFileStatus Status;
+  bool IsExcludedAtItsPlace = false;  // see TFileRec
 };
 
 // Narrows a file set: only files that all of its filters accept are listed. A type of filter is a class with
