@@ -2,6 +2,7 @@
 #include <QDir>
 #include <QFile>
 #include <QTemporaryDir>
+#include <sys/stat.h>
 
 #include "ProjectObjects/FileSets/FileSelections.h"
 #include "Support.h"
@@ -45,6 +46,13 @@ TEST_F(FileSelections, CoverFilesByMasksAndExpressions) {
   TStringList files;
   TFileSelection::ProcessFolder(files, Folder.path(), u"*.txt"_s, true, false, false);
   EXPECT_EQ(files.size(), 3u);  // without what is hidden
+
+  ASSERT_EQ(mkdir(QFile::encodeName(Folder.path()) + "/\xFF", 0755), 0);
+  QStringList warnings;
+  TFileSelection::ProcessFolder(files, Folder.path(), u".*"_s, true, true, false,
+                                [&](const QString& text) { warnings.append(text); });
+  EXPECT_THAT(warnings,
+              ElementsAre(testing::Truly([](const QString& text) { return text.contains(u"not UTF-8"); })));
 }
 
 TEST_F(FileSelections, EnterNoLinks) {

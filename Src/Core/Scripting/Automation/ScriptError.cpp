@@ -2,6 +2,7 @@
 
 #include <cxxabi.h>
 
+#include "Platform/Folder.h"
 #include "Utils/Text.h"
 
 namespace Tarvo {
@@ -81,8 +82,12 @@ constexpr struct {
     {5021, u"Invalid range in character set"},
 };
 
-QString WithSubject(const QString& description, const QString& subject) {
-  return subject.isEmpty() ? description : description + u": '"_s + subject + u'\'';
+QString MessageFor(int number, const QString& description, const QString& subject) {
+  if (subject.isEmpty()) return description;
+  const bool isMissing =
+      number == int(TScriptErrorNumber::FileNotFound) || number == int(TScriptErrorNumber::PathNotFound);
+  return description + u": '"_s + subject + u'\'' +
+         (isMissing ? Platform::NoteOnMissing(subject) : QString());
 }
 
 // Without its namespace.
@@ -104,7 +109,7 @@ EScriptError::EScriptError(TScriptErrorNumber number, const QString& subject)
 
 EScriptError::EScriptError(int number, const QString& description, const QString& source,
                            const QString& subject)
-    : EException(WithSubject(description, subject)),
+    : EException(MessageFor(number, description, subject)),
       FNumber(number),
       FDescription(description),
       FSource(source) {}
