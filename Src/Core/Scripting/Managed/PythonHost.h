@@ -4,8 +4,8 @@
 
 namespace Tarvo {
 
-// The program that runs scripts in Python: it becomes a copy of itself for each (see Platform/ForkServer.h),
-// which speaks as Scripting/Managed/Conversation.h says.
+// Runs scripts in Python, as Scripting/Managed/Conversation.h says. A call of one of these follows it:
+// run(socket) for one script, or serve() to become a copy for each (see Platform/ForkServer.h).
 extern const QString PythonHost;
 
 }  // namespace Tarvo
