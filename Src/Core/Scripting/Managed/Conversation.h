@@ -67,6 +67,7 @@ class TScriptConversation {
   const TManagedScriptOutput& FOutput;
   TNativeObjects FObjects;
   QByteArray FReceived[3];  // by TStream
+  bool FIsStopped = false;  // then it only gets what the script has written
   QJsonObject FEnd;
   QString FWrittenError;
 };
