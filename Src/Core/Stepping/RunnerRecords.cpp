@@ -45,6 +45,13 @@ void TTargetRunner::Post(T&& record, const TKQAction* action) {
   FChannel->PostMessage(std::make_shared<const T>(std::move(record)));
 }
 
+// Also one that a script has only just got, so that no record knows of it yet.
+bool TTargetRunner::HoldsSecret(const QString& text) const {
+  if (FPasswordsAsOf != TVariableNamespace::GetPasswordChanges())
+    FSettings.Run->AddPasswords(FSettings.Project.get(), *FTarget->GetParameters());
+  return FSettings.Run->Mask(text) != text;
+}
+
 // The record with what most of them say: which run of which action it is about, in which run of its list.
 template <class T>
 T TTargetRunner::RecordOf(const TKQAction& action) const {
