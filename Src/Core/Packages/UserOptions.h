@@ -1,5 +1,7 @@
 #pragma once
 
+#include <set>
+
 #include "Options/OptionsObject.h"
 #include "Packages/OptionsDef.h"
 
@@ -17,7 +19,8 @@ class TKQUserOptionsObject : public TKQOptionsObject {
   // options would keep those of everybody else from being saved.
   void CheckCanBeStored() const;
   TPropertyStore& GetPropertyStore() { return FPropertyStore; }
-  std::vector<QString> GetSecrets() const;  // none before a script has asked for one
+  // The texts of encrypted options, of any package, that scripts have asked for.
+  static std::set<QString> GetGivenSecrets();
 
   TKQOptionType GetOptionType() const override;
   QString GetOptionsName() const override { return GetDefinition()->OptionTitle; }
@@ -36,7 +39,6 @@ class TKQUserOptionsObject : public TKQOptionsObject {
  private:
   TGuarded<std::shared_ptr<const TKQUserOptionsDef>> FDefinition{std::make_shared<TKQUserOptionsDef>()};
   TPropertyStore FPropertyStore;
-  std::atomic<bool> FHasGivenSecret = false;
 };
 
 }  // namespace Tarvo

@@ -3,7 +3,6 @@
 #include <limits>
 
 #include "Actions/Base.h"
-#include "Options/Service.h"
 #include "Packages/UserOptions.h"
 #include "Project/Interfaces.h"
 #include "ProjectObjects/List.h"
@@ -242,16 +241,13 @@ std::shared_ptr<const TActionPlace> TProjectRun::TakePlace() {
 
 bool TProjectRun::AddPasswords(IKQProject* project, TVariableNamespace& variables) {
   const auto passwords = TExpressionExpander::GetPasswords(project, variables);
-  const auto groups = OptionsService().GetOptionsList();
   const auto secrets = FSecrets->Lock();
   for (const QString& password : passwords.Values) secrets->Add(password);
   for (auto objects = project ? project->GetProjectObjectList() : nullptr; objects;
        objects = objects->GetRoot())
     for (const auto& set : objects->GetObjects<TKQCustomPropertySetObject>())
       for (const QString& secret : set->GetSecrets()) secrets->Add(secret);
-  for (const auto& group : groups->GetObjects())
-    if (const auto* const options = dynamic_cast<const TKQUserOptionsObject*>(group.get()))
-      for (const QString& secret : options->GetSecrets()) secrets->Add(secret);
+  for (const QString& secret : TKQUserOptionsObject::GetGivenSecrets()) secrets->Add(secret);
   return !passwords.CanChange;
 }
 
