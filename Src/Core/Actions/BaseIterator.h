@@ -27,6 +27,7 @@ class TKQBaseIterator : public TKQAction,
 
   void ExitLoop() override { FLoop.ExitCalled = true; }
   bool IsLoopAction() const override { return true; }
+  bool IsEndless() const override { return FLoop.Initialised && !FLoop.CountKnown; }
   void Reset() override;
 
   QString GetStatusText() const override;

@@ -24,7 +24,8 @@ class IKQIteratorAction {
  public:
   virtual ~IKQIteratorAction() = default;
   virtual void ExitLoop() = 0;
-  virtual bool IsLoopAction() const = 0;  // a user-defined action may be one or not
+  virtual bool IsLoopAction() const = 0;            // a user-defined action may be one or not
+  virtual bool IsEndless() const { return false; }  // it goes on, and nobody knows for how long
 };
 
 class IKQExitLoopAction {

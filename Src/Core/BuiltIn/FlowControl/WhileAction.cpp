@@ -49,6 +49,7 @@ bool TWhileAction::Execute() {
 }
 
 void TWhileAction::AfterExecute(bool result) {
+  FHasBegun = true;
   if (result) ++FIterationCount;
 }
 

@@ -15,7 +15,8 @@ class TWhileAction : public TKQAction, public IKQIteratorAction, public IKQActio
 
   void ExitLoop() override { FExitCalled = true; }
   bool IsLoopAction() const override { return true; }
-  void Reset() override { FExitCalled = false; }
+  bool IsEndless() const override { return FHasBegun; }
+  void Reset() override { FExitCalled = FHasBegun = false; }
   void ResetBuildStatus() override;
 
  protected:
@@ -27,7 +28,7 @@ class TWhileAction : public TKQAction, public IKQIteratorAction, public IKQActio
   bool IsWaiting() const;
 
   int FIterationCount = 0;
-  bool FExitCalled = false;
+  bool FExitCalled = false, FHasBegun = false;
 };
 
 }  // namespace Tarvo
