@@ -193,6 +193,8 @@ TEST(Secrets, AreMaskedInTexts) {
   // Output comes line by line.
   secrets.Add(u"  first line\r\n\tsec\"ond\n\nx\n"_s);
   EXPECT_EQ(secrets.Mask(u"a first line, sec\"ond sec\\\"ond x"_s), u"a *****, ***** ***** x"_s);
+  secrets.Add(u"\x1B[1mtop\rsecret\a"_s);  // without what the log leaves out of it
+  EXPECT_EQ(secrets.Mask(u"[1mtopsecret"_s), u"*****"_s);
   EXPECT_EQ(TSecrets().Mask(u"text"_s), u"text"_s);
 }
 

@@ -70,6 +70,10 @@ void TSecrets::Add(const QString& secret) {
   };
   insert(secret);
   for (const QString& line : TStringList::FromText(secret)) insert(Trim(line).toString());
+  QString shown = secret;  // by the log, where a program has written it
+  shown.removeIf([](QChar c) { return c < u' ' && c != u'\t' && c != u'\n'; });
+  if (shown.size() == secret.size()) return;
+  for (const QString& line : shown.split(u'\n')) insert(line);
 }
 
 void TSecrets::Insert(const QString& secret) {
