@@ -2,8 +2,10 @@
 
 #include <csignal>
 #include <cstdio>
+#include <map>
 
 #include <QDir>
+#include <fcntl.h>
 #include <poll.h>
 #include <sys/syscall.h>
 #include <unistd.h>
@@ -67,6 +69,45 @@ void KillTree(pid_t program) {
     for (const pid_t process : tree) kill(process, SIGSTOP);
   }
   for (const pid_t process : tree) kill(process, SIGKILL);
+}
+
+std::vector<TPipeWriter> FindWriters(std::span<const TDescriptor> pipes,
+                                     const std::vector<TPipeWriter>& known) {
+  std::set<std::pair<dev_t, ino_t>> held;
+  for (const TDescriptor& pipe : pipes) {
+    pollfd event{pipe.Get(), POLLIN, 0};
+    if (!pipe.IsOpen() || (poll(&event, 1, 0) > 0 && (event.revents & POLLHUP))) continue;
+    const struct stat status = StatusOf(pipe.Get());
+    held.emplace(status.st_dev, status.st_ino);
+  }
+  if (held.empty()) return {};
+
+  QStringList processes;
+  for (const TPipeWriter& writer : known) processes += QString::number(writer.Id);
+  if (known.empty()) processes = QDir(u"/proc"_s).entryList(QDir::Dirs, QDir::Unsorted);
+  std::map<pid_t, TPipeWriter> writers;
+  for (const QString& process : processes) {
+    const QByteArray files = "/proc/" + process.toLatin1() + "/fd/";
+    struct stat file;
+    const auto isHeld = [&](const char* name) {
+      return stat(files + name, &file) == 0 && held.contains({file.st_dev, file.st_ino});
+    };
+    if (!isHeld("1") && !isHeld("2")) continue;
+    const bool isFilter = stat(files + '0', &file) == 0 && S_ISFIFO(file.st_mode);
+    const int input = isFilter ? open(files + '0', O_RDONLY | O_NONBLOCK | O_CLOEXEC) : -1;
+    pollfd event{input, POLLIN, 0};
+    const bool isEnding = poll(&event, 1, 0) > 0 && (event.revents & POLLHUP);
+    if (input >= 0) close(input);
+    const pid_t id = process.toInt();
+    writers[id] = {id, isFilter, isEnding};
+  }
+  std::vector<TPipeWriter> first;
+  for (const auto& [id, writer] : writers) {
+    pid_t parent = 0;
+    std::sscanf(ReadStatus(QString::number(id)).constData(), " %*c %d", &parent);
+    if (!writers.contains(parent)) first.push_back(writer);
+  }
+  return first;
 }
 
 TProgramEnd::TProgramEnd(pid_t program) {
