@@ -50,13 +50,14 @@ class TStringList : public std::vector<QString> {
 };
 
 // The lines of a text file, which is saved in the encoding that it was loaded with, and with LF as line break
-// if it had no other. Unlike that of other lists, its text has no line break behind the last line: a file
-// whose last line is ended has one more, empty, line here.
+// if it had no other. Lines that end with another one than most keep it here. Unlike that of other lists, its
+// text has no line break behind the last line: a file whose last line is ended has one more, empty, line
+// here.
 class TTarvoStringList : public TStringList {
  public:
   using TStringList::TStringList;
 
-  QString GetText() const { return Join(FLineBreak); }
+  QString GetText() const;
   void SetText(QStringView text);
 
   // The encoding is that of text without a byte-order mark; where it is Ansi, valid UTF-8 is still UTF-8.
