@@ -67,15 +67,21 @@ void SetValue(TStringList& lines, const QString& section, const QString& ident, 
 void ChangeIniLines(TStringList& lines, const TMemIniFile& content) {
   TMemIniFile old{QString()};
   old.SetStrings(lines);
+  QString inside;
+  std::erase_if(lines, [&](const QString& text) {
+    const TIniLine line(text);
+    if (line.Kind == TKind::Section) inside = line.Name;
+    const bool isValue = line.Value && !line.Name.startsWith(u'#');
+    return isValue && old.ValueExists(inside, line.Name) && !content.ValueExists(inside, line.Name);
+  });
   for (const QString& section : old.ReadSections()) {
+    if (content.SectionExists(section)) continue;
     bool hasNotes = false;
     RemoveLines(lines, section, [&](const TIniLine& line) {
-      const bool isValue = line.Value && !line.Name.startsWith(u'#');
-      hasNotes |= !isValue && line.Kind != TKind::Section && !line.Name.isEmpty();
-      return isValue && !content.ValueExists(section, line.Name);
+      hasNotes |= line.Kind != TKind::Section && !line.Name.isEmpty();
+      return false;
     });
-    if (!hasNotes && !content.SectionExists(section))
-      RemoveLines(lines, section, [](const TIniLine&) { return true; });
+    if (!hasNotes) RemoveLines(lines, section, [](const TIniLine&) { return true; });
   }
   for (const QString& section : content.ReadSections()) {
     if (!old.SectionExists(section)) {
