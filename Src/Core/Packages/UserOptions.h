@@ -7,6 +7,9 @@
 
 namespace Tarvo {
 
+// Whether no log may show its value. Only texts are secrets: a log that hides a Boolean would hide each True.
+bool IsSecret(const TStoredProperty& property);
+
 // The live options of an action package. Scripts see the values as properties.
 class TKQUserOptionsObject : public TKQOptionsObject {
  public:

@@ -37,10 +37,8 @@ void TActionValidation::AddOptionsValidationError(const QString& message, const 
 }
 
 void HideSecrets(TKQAction& action, const TPropertyStore& properties) {
-  using enum TKQUserActionPropertyType;
   for (const TStoredProperty& property : properties.GetProperties()) {
-    const TKQUserActionPropertyType type = property.Definition->PropertyType;
-    if (!property.Definition->Encrypted || (type != ptString && type != ptStrings)) continue;
+    if (!IsSecret(property)) continue;
     // A reference is no secret: messages that say what is wrong with it have to quote it.
     if (GetReferencedVariable(property.Text).isEmpty()) action.AddSecret(property.Text);
     action.AddSecret(action.ExpandExpression(property.Text, false));
