@@ -164,6 +164,19 @@ TEST_F(Instance, ForgetsWhatItCouldNotReadWithTheFile) {
   EXPECT_TRUE(opened->GetOmissions().empty());
 }
 
+TEST_F(Instance, LetsTheHostRefuseKeptValuesThatAreLost) {
+  const auto instance = Make();
+  const auto variable = ProjectOf(*instance)->GetVariables()->AddVariable(
+      {.Name = u"V"_s, .DefaultValue = u"1"_s, .IsPersistent = true});
+  variable->SetAsVariant(u"many"_s);
+  instance->SaveProject(Path(u"a.orp5"_s), true);
+  variable->SetVariableType(TVariableType::btInteger);
+  SetOmissionProc([](const TOmission&, bool& raise) { raise = true; });
+  const QString message = MessageOf([&] { instance->ResetVariables(); });
+  SetOmissionProc({});
+  EXPECT_TRUE(message.contains(u"Variable V Is of Type Integer")) << message.toStdString();
+}
+
 TEST_F(Instance, SavesAllSideFilesBeforeItReportsAnError) {
   const auto instance = Make();
   ProjectOf(*instance)->GetInfo().ActionPersistValue(u"{1}"_s, u"1st"_s, u"x"_s);
