@@ -33,8 +33,8 @@ struct TVariableDefinition {
 struct TVariableReset {
   // Gives a default value of that namespace expanded. Without it, the namespace does so itself.
   std::function<TMarkedText(TVariableNamespace& variableNamespace, const QString& defaultValue)> Expand;
-  // Else a value with a reference that cannot be expanded is reported as an omission, and stays as it is
-  // written, so that whatever needs it fails. One that its variable cannot hold is always an error.
+  // Else a value that cannot be expanded, or that the run can still make right, is reported as an omission
+  // and stays as it is written, so that whatever needs it fails.
   bool RaiseExceptions = true;
   TVariableScopes ExcludedScopes;
   bool ThisNamespaceOnly = false;  // else the namespaces around it come first
