@@ -194,15 +194,14 @@ const QString PowerShellHost = QStringLiteral(R"powershell(
       return $(if ($isText) { 0 })
     }
 
-    # Whether the error that comes now has ended a statement, which only the calls on its way tell: a command
-    # that writes one goes on. So does a script that has a trap for it.
+    # Whether the error that comes now has ended a statement, and not only been written by a command that goes
+    # on, which nothing but the calls on its way tell. A script that has a trap for it goes on, too.
     [bool] HasEndedStatement() {
-      $isEnd = [Environment]::StackTrace -match 'WriteError|CheckActionPreference' -and $Matches[0] -like 'C*'
-      if (-not $isEnd) { return $false }
-      $code = (Microsoft.PowerShell.Utility\Get-PSCallStack)[3].InvocationInfo.MyCommand.ScriptBlock.Ast
-      $isFunction = $code -is [Management.Automation.Language.FunctionDefinitionAst]
-      $isTrap = { $args[0] -is [Management.Automation.Language.TrapStatementAst] }
-      return -not ${code}?.Find($isTrap, $isFunction)
+      $isKnown = [Environment]::StackTrace -match 'WriteError|CheckActionPreference'
+      if ($isKnown -and $Matches[0] -eq 'WriteError') { return $false }
+      $code = (Microsoft.PowerShell.Utility\Get-PSCallStack)[3].InvocationInfo.MyCommand?.ScriptBlock?.Ast
+      $block = ($code -as [Management.Automation.Language.FunctionDefinitionAst])?.Body ?? $code
+      return -not ${block}?.Find({ $args[0] -is [Management.Automation.Language.TrapStatementAst] }, $false)
     }
 
     # The message, with the place in a file of one's own, and the innermost place in a text of the script.
