@@ -207,11 +207,11 @@ TEST(Watchers, EndWithTheRun) {
       {attempt(u"0"_s, fail, loop(u"true"_s, call(u"0"_s))), poll},
       {attempt(u"1"_s, firstFails + watch)},
       {call(u"1"_s), firstFails + watch},
+      {attempt(u"1"_s, firstFails + ActionText(u"action.forloop"_s, {u"tovalue = 1000000"_s}, poll))},
       {call(u"1000000"_s), poll + fail},
       {attempt(u"1000000"_s, poll + fail)},
-      {poll + poll +
-       ActionText(u"action.variable.set"_s, {u"variablename = NOSUCH"_s, u"retrypauseinterval = 1"_s,
-                                             u"maxretryattempts = 1000000"_s})},
+      {attempt(u"0"_s, fail, call(u"1000000"_s)), poll + fail},
+      {attempt(u"0"_s, fail, attempt(u"1000000"_s, poll + fail))},
   };
   for (const auto& [actions, called] : cases) {
     const QString stopping = loop(u"N < 2"_s) + ActionText(u"action.build.stop"_s, {u"buildresult = true"_s});

@@ -27,7 +27,6 @@ class TKQBaseIterator : public TKQAction,
 
   void ExitLoop() override { FLoop.ExitCalled = true; }
   bool IsLoopAction() const override { return true; }
-  bool IsEndless() const override { return FLoop.Initialised && !FLoop.CountKnown; }
   void Reset() override;
 
   QString GetStatusText() const override;
@@ -39,6 +38,7 @@ class TKQBaseIterator : public TKQAction,
   void AfterExecute(bool result) override;
   void GetNextActionSource(TKQNextActionSourceState state, TKQNextAction& next) override;
 
+  bool IsRepeating() const { return FLoop.Initialised && FLoop.CurrentIteration > 1; }
   bool GetExitLoopCalled() const { return FLoop.ExitCalled; }
 
   bool FVariableNotCompulsory = false;

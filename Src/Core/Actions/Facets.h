@@ -20,12 +20,15 @@ class IKQActionNeedsRuntimeReset {
 
 // Loops.
 
+// Whoever repeats something so often waits for it, perhaps for ever.
+inline constexpr int EndlessRepeats = 100;
+
 class IKQIteratorAction {
  public:
   virtual ~IKQIteratorAction() = default;
   virtual void ExitLoop() = 0;
   virtual bool IsLoopAction() const = 0;            // a user-defined action may be one or not
-  virtual bool IsEndless() const { return false; }  // it goes on, and nobody knows for how long
+  virtual bool IsEndless() const { return false; }  // it has come to a further round, and may go on for ever
 };
 
 class IKQExitLoopAction {

@@ -69,9 +69,7 @@ class TTargetRunner : public IKQActionContext, public std::enable_shared_from_th
   bool GetEnableBreakPoints() const override { return FSettings.EnableBreakPoints; }
   bool GetScriptDebuggerEnable() const override { return FSettings.EnableScriptDebugger; }
   bool GetExceptionOccurred() const override { return FBlocks.HasCaughtException(); }
-  bool GetBuildStopped() const override {
-    return GetStop().BuildStopped || (HasToComeToAnEnd() && IsPolling(*FCallStack.back()));
-  }
+  bool GetBuildStopped() const override;
   bool GetBuildStoppedResult() const override { return !GetBuildStopped() || GetStop().Success; }
   int GetCallDepth() const override { return FSettings.CallDepth; }
 
@@ -86,7 +84,6 @@ class TTargetRunner : public IKQActionContext, public std::enable_shared_from_th
   // The walk.
   void Walk(TActionPtr next);
   TActionPtr LeaveForStop();
-  bool HasToComeToAnEnd() const;
   bool IsStopped();
   TActionPtr StepAction(const TActionPtr& action);
   TActionPtr RunAction(TStep& step);

@@ -26,8 +26,8 @@ void TKQStopBuildAction::Describe(TClass<TKQStopBuildAction, TKQFlowControlActio
       .Help(
           "Ends the whole run. In an ASync Action Group, the others go on until its own branch has ended. A "
           "failure then stops them, but for each Finally. A success lets them end the action that they are "
-          "at, with the retries and the Catch of what has failed, but for endless loops and 100 retries or "
-          "more.")
+          "at, with the retries and the Catch of what has failed, but for While Loops and what repeats 100 "
+          "times or more.")
       .HelpPage("StopBuild.html", 2910);
   c.Property("BuildResult", &TKQStopBuildAction::FBuildResult)
       .Default(false)

@@ -19,6 +19,9 @@ class TKQForLoop : public TKQBaseIterator {
   TKQForLoop() { FVariableNotCompulsory = true; }
 
   QString GetFormattedDescription() const override;
+  bool IsEndless() const override {
+    return IsRepeating() && (FStep == 0 || GetIterationCount() >= EndlessRepeats);
+  }
 
  protected:
   bool BeforeFirstIteration() override;

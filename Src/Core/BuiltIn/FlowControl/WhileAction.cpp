@@ -49,7 +49,7 @@ bool TWhileAction::Execute() {
 }
 
 void TWhileAction::AfterExecute(bool result) {
-  FHasBegun = true;
+  ++FRounds;
   if (result) ++FIterationCount;
 }
 

@@ -15,8 +15,11 @@ class TWhileAction : public TKQAction, public IKQIteratorAction, public IKQActio
 
   void ExitLoop() override { FExitCalled = true; }
   bool IsLoopAction() const override { return true; }
-  bool IsEndless() const override { return FHasBegun; }
-  void Reset() override { FExitCalled = FHasBegun = false; }
+  bool IsEndless() const override { return FRounds > 1; }
+  void Reset() override {
+    FExitCalled = false;
+    FRounds = 0;
+  }
   void ResetBuildStatus() override;
 
  protected:
@@ -27,8 +30,9 @@ class TWhileAction : public TKQAction, public IKQIteratorAction, public IKQActio
  private:
   bool IsWaiting() const;
 
-  int FIterationCount = 0;
-  bool FExitCalled = false, FHasBegun = false;
+  int FIterationCount = 0;  // of all turns of a loop around it
+  int FRounds = 0;          // of this one
+  bool FExitCalled = false;
 };
 
 }  // namespace Tarvo
