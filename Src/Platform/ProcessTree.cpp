@@ -1,8 +1,8 @@
 #include "Platform/ProcessTree.h"
 
+#include <algorithm>
 #include <csignal>
 #include <cstdio>
-#include <map>
 
 #include <QDir>
 #include <fcntl.h>
@@ -71,43 +71,38 @@ void KillTree(pid_t program) {
   for (const pid_t process : tree) kill(process, SIGKILL);
 }
 
-std::vector<TPipeWriter> FindWriters(std::span<const TDescriptor> pipes,
-                                     const std::vector<TPipeWriter>& known) {
+TPipeWriters FindWriters(std::span<const TDescriptor> pipes) {
+  const auto getEvents = [](int pipe) {
+    pollfd event{pipe, POLLIN, 0};
+    poll(&event, 1, 0);
+    return event.revents;
+  };
   std::set<std::pair<dev_t, ino_t>> held;
   for (const TDescriptor& pipe : pipes) {
-    pollfd event{pipe.Get(), POLLIN, 0};
-    if (!pipe.IsOpen() || (poll(&event, 1, 0) > 0 && (event.revents & POLLHUP))) continue;
+    if (!pipe.IsOpen() || (getEvents(pipe.Get()) & POLLHUP)) continue;
     const struct stat status = StatusOf(pipe.Get());
     held.emplace(status.st_dev, status.st_ino);
   }
-  if (held.empty()) return {};
 
-  QStringList processes;
-  for (const TPipeWriter& writer : known) processes += QString::number(writer.Id);
-  if (known.empty()) processes = QDir(u"/proc"_s).entryList(QDir::Dirs, QDir::Unsorted);
-  std::map<pid_t, TPipeWriter> writers;
-  for (const QString& process : processes) {
-    const QByteArray files = "/proc/" + process.toLatin1() + "/fd/";
-    struct stat file;
-    const auto isHeld = [&](const char* name) {
-      return stat(files + name, &file) == 0 && held.contains({file.st_dev, file.st_ino});
-    };
-    if (!isHeld("1") && !isHeld("2")) continue;
-    const bool isFilter = stat(files + '0', &file) == 0 && S_ISFIFO(file.st_mode);
-    const int input = isFilter ? open(files + '0', O_RDONLY | O_NONBLOCK | O_CLOEXEC) : -1;
-    pollfd event{input, POLLIN, 0};
-    const bool isEnding = poll(&event, 1, 0) > 0 && (event.revents & POLLHUP);
-    if (input >= 0) close(input);
-    const pid_t id = process.toInt();
-    writers[id] = {id, isFilter, isEnding};
+  auto writers = TPipeWriters::Unknown;
+  for (size_t known = 0; known < held.size();) {  // a filter may read from another one
+    known = held.size();
+    for (const QString& process : QDir(u"/proc"_s).entryList(QDir::Dirs, QDir::Unsorted)) {
+      const QByteArray files = "/proc/" + process.toLatin1() + "/fd/";
+      struct stat file;
+      const auto isHeld = [&](char name) {
+        return stat(files + name, &file) == 0 && held.contains({file.st_dev, file.st_ino});
+      };
+      if (!isHeld('1') && !isHeld('2')) continue;
+      writers = std::max(writers, TPipeWriters::Services);
+      if (stat(files + '0', &file) != 0 || !S_ISFIFO(file.st_mode)) continue;
+      const int input = open(files + '0', O_RDONLY | O_NONBLOCK | O_CLOEXEC);
+      writers = std::max(writers, getEvents(input) == 0 ? TPipeWriters::Filters : TPipeWriters::BusyFilters);
+      if (input >= 0) close(input);
+      held.emplace(file.st_dev, file.st_ino);
+    }
   }
-  std::vector<TPipeWriter> first;
-  for (const auto& [id, writer] : writers) {
-    pid_t parent = 0;
-    std::sscanf(ReadStatus(QString::number(id)).constData(), " %*c %d", &parent);
-    if (!writers.contains(parent)) first.push_back(writer);
-  }
-  return first;
+  return writers;
 }
 
 TProgramEnd::TProgramEnd(pid_t program) {

@@ -26,15 +26,14 @@ bool IsStartedByItsLike();  // by another process of this program, directly or n
 void AskToEnd(pid_t process);
 void KillTree(pid_t program);
 
-// A process that can write into one of some pipes, by its standard output or error.
-struct TPipeWriter {
-  pid_t Id = 0;
-  bool IsFilter = false;  // it also reads from a pipe, as tee does
-  bool IsEnding = false;  // and nobody writes into that one any more
+// Who can write into some pipes, by its standard output or error.
+enum class TPipeWriters {
+  Unknown,  // nobody, or none that we may look at
+  Services,
+  Filters,      // also one that reads from a pipe itself, as tee does
+  BusyFilters,  // and has not yet come to the end of what is in there
 };
-// Without those that others of them have started. Where some are known, only these are looked for.
-std::vector<TPipeWriter> FindWriters(std::span<const TDescriptor> pipes,
-                                     const std::vector<TPipeWriter>& known = {});
+TPipeWriters FindWriters(std::span<const TDescriptor> pipes);
 
 // Tells when a program ends.
 class TProgramEnd {
