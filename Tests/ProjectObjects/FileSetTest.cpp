@@ -492,14 +492,18 @@ TEST_F(FileSet, NeedsWhatFiltersAndExcludePatternsName) {
   EXPECT_EQ(MessageOf([&] { Refresh(); }), u"Failed to prepare FileSet."_s);
   EXPECT_EQ(Action.Log.back(), u"Error: Exclude pattern \"%DAY%/\" is empty"_s);
 
-  // As one pattern, a list would leave out nothing.
+  // As one pattern, a list would mean no file.
   Files->GetExcludePatternList().Clear();
   Exclude(u"%DAY%"_s);
   day->SetAsVariant(u"a\r\n"_s);
   EXPECT_THAT(Refresh(), ElementsAre());
   day->SetAsVariant(u"a\r\nb"_s);
-  EXPECT_EQ(MessageOf([&] { Refresh(); }), u"Failed to prepare FileSet."_s);
-  EXPECT_EQ(Action.Log.back(), u"Error: Exclude pattern \"%DAY%\" has several lines"_s);
+  for (const QString& kind : {u"Exclude"_s, u"Include"_s}) {
+    EXPECT_EQ(MessageOf([&] { Refresh(); }), u"Failed to prepare FileSet."_s);
+    EXPECT_EQ(Action.Log.back(), u"Error: "_s + kind + u" pattern \"%DAY%\" has several lines"_s);
+    Files->GetExcludePatternList().Clear();
+    Include(u"%DAY%"_s);
+  }
 }
 
 TEST(FileSetFilter, ComparesDatesToTheSecond) {
