@@ -14,6 +14,7 @@ void RegisterCoreActions() {
   RegisterFileSetActions();
   RegisterHostActions();
   RegisterCredentialActions();
+  RegisterProgramActions();
 
   ActionService().RegisterAction<TKQDelayAction>(u"Flow Control"_s, u"DELAYACTION"_s, u"Wait Pause Sleep"_s);
   ActionService().RegisterAction<TCommentAction>(u"Misc"_s, u"HCOMMENT"_s);
