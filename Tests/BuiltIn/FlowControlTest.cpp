@@ -368,6 +368,19 @@ TEST_F(Decisions, ElseIsTheOtherCase) {
       "a Switch Action!"_s);
 }
 
+TEST_F(Decisions, WarnOfAnElseThatStandsInThem) {
+  const auto decision = List.Add<TKQIfThenAction>();
+  Set(*decision, u"Value1", u"x"_s);
+  const auto inner = List.Add<TKQIfThenAction>(decision);
+  const auto elseAction = List.Add<TKQElseAction>(decision);
+  const auto warns = [&] { return LogOf(*decision).contains(u"Warning: The Else is left out, too"_s); };
+  EXPECT_FALSE(warns());
+  inner->SetEnabled(false);
+  EXPECT_TRUE(warns());
+  elseAction->SetEnabled(false);
+  EXPECT_FALSE(warns());
+}
+
 TEST_F(Decisions, SeeWhetherAnActionHasFailed) {
   const auto first = List.Add<TKQIfPrevFailedAction>();
   EXPECT_FALSE(List.Run(*first));

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "Actions/Facets.h"
 #include "Actions/FlowControlBase.h"
 
@@ -26,6 +28,8 @@ class TDecision : public TBase, public IDecisionAction {
   bool Decide(bool result) {
     FResult = result;
     SetActionStatus(result ? TKQActionStatus::bsRunning : TKQActionStatus::bsCompletedSkipped);
+    if (!result && HasElseWithoutIf())
+      this->LogWarning(u"The Else is left out, too: it has to stand behind this action, not in it"_s);
     return true;
   }
 
@@ -42,6 +46,17 @@ class TDecision : public TBase, public IDecisionAction {
   }
 
  private:
+  // Such an Else fails, but only where the outcome lets it run.
+  bool HasElseWithoutIf() const {
+    const auto& children = this->GetChildActions();
+    const auto first = std::ranges::find_if(children, [](const auto& child) {
+      const TKQActionType type = child->GetActionType();
+      return child->GetEnabled() &&
+             (type == TKQActionType::atIfThenAction || type == TKQActionType::atElseAction);
+    });
+    return first != children.end() && (*first)->GetActionType() == TKQActionType::atElseAction;
+  }
+
   bool FResult = false;
 };
 
