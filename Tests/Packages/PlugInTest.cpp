@@ -1,6 +1,7 @@
 #include <QTemporaryDir>
 
 #include "Actions/Service.h"
+#include "Options/OptionsFile.h"
 #include "Options/Store.h"
 #include "OwnMachine.h"
 #include "Packages/List.h"
@@ -9,6 +10,7 @@
 #include "Support.h"
 #include "Utils/Objects/ClassTable.h"
 #include "Utils/Path.h"
+#include "Utils/ReplaceFile.h"
 #include "Variables/GlobalNamespaceManager.h"
 
 namespace Tarvo {
@@ -127,6 +129,18 @@ TEST(PackagesList, KeepsWhatTheUserHasChosen) {
   EXPECT_FALSE(loaded.IsRemovedActionDefPackage(u"Four.pkg"_s));
   loaded.Clear();
   EXPECT_TRUE(loaded.IsRemovedActionDefPackage(u"Three.pkgx"_s));
+  TKQPackagesList().Save();
+}
+
+TEST(PackagesList, KnowsNamesWithoutAnEqualsSignUntilTheyAreDeleted) {
+  TOptionsFile& file = TOptionsFile::Get(TKQOptionType::ktMachine);
+  ReplaceFile(file.GetFileName(), "[KnownPackages]\r\nOne.pkg\r\n; mine\r\nTwo.pkg\r\n");
+  file.Forget();
+  TKQPackagesList list;
+  list.Load();
+  list.ForgetPackage(list.KnownPackageIndex(u"One.pkg"_s));
+  list.Save();
+  EXPECT_THAT(file.GetLines(), ElementsAre(u"[KnownPackages]"_s, u"; mine"_s, u"Two.pkg=Two.pkg"_s));
   TKQPackagesList().Save();
 }
 

@@ -119,7 +119,7 @@ TKQOptionsList::TWrittenGroup TKQOptionsList::WriteGroup(TKQOptionsObject& optio
 void TKQOptionsList::Commit(TKQOptionType type, std::vector<TWrittenGroup>& groups) {
   TOptionsFile::Get(type).Save([&groups](TMemIniFile& file) {
     for (const auto& [options, changes] : groups) {
-      if (options.FWasUpgraded) file.EraseSection(options.GetOldVersionOptionKey());
+      if (options.FWasUpgraded) TOptionChange{options.GetOldVersionOptionKey(), {}, {}}.Apply(file);
       if (changes == options.FLastSaved && file.SectionExists(options.GetOptionKey())) continue;
       for (const TOptionChange& change : changes) change.Apply(file);
     }

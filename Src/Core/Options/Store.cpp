@@ -34,10 +34,11 @@ QString UnmarkEnds(QString value) {
 }  // namespace
 
 void TOptionChange::Apply(TMemIniFile& file) const {
-  if (Name.isEmpty())
-    file.EraseSection(Section);
-  else
-    file.WriteString(Section, Name, Value);
+  if (!Name.isEmpty()) return file.WriteString(Section, Name, Value);
+  for (const QString& line : file.ReadSectionValues(Section))
+    if (const qsizetype equals = line.indexOf(u'='); equals >= 0)
+      while (file.ValueExists(Section, line.first(equals))) file.DeleteKey(Section, line.first(equals));
+  if (file.ReadSection(Section).empty()) file.EraseSection(Section);
 }
 
 TKQOptionsStore::TKQOptionsStore(TKQOptionType optionType)

@@ -9,7 +9,8 @@
 
 namespace Tarvo {
 
-// One step of a change: an entry gets a value or, where there is no name, a section loses all its entries.
+// One step of a change: an entry gets a value or, where there is no name, a section loses its values. Lines
+// without "=" stay in it, since people write remarks so.
 struct TOptionChange {
   QString Section, Name, Value;
 
@@ -37,7 +38,7 @@ class TKQOptionsStore {
   static TOptionChanges Record(TKQOptionType optionType,
                                const std::function<void(TKQOptionsStore& store)>& work);
 
-  // Where clear is set, the section loses its entries.
+  // Where clear is set, the section loses its values.
   void SetKey(const QString& key, bool clear = false);
   void PushKey(const QString& key, bool clear = false);  // a section below the current one, until PopKey
   void PopKey();

@@ -30,7 +30,12 @@ class TSectionWriter {
  public:
   explicit TSectionWriter(TKQOptionType type) : FStore(type) {}
 
-  void Begin(const QString& section) { FStore.SetKey(section, true); }
+  // People may have left out the "=" behind a name, without which it would stay.
+  void Begin(const QString& section) {
+    FStore.SetKey(section);
+    for (const QString& name : FStore.ReadCurrentSectionNames()) Write(name);
+    FStore.SetKey(section, true);
+  }
   void Write(const QString& name, const QString& value = {}) {
     try {
       FStore.WriteString(name, value);
