@@ -4,7 +4,7 @@
 
 namespace Tarvo {
 
-// Action types that a native class of a plug-in implements.
+// Action types that a native class implements, such as TRunProgram or one of a plug-in.
 std::shared_ptr<ICustomActionBackend> CreateClassBackend(
     TKQAction& action, const std::shared_ptr<const TKQUserActionPackageDef>& package,
     const TKQUserActionDef& definition);
