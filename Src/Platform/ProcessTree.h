@@ -2,6 +2,7 @@
 #pragma once
 
 #include <chrono>
+#include <map>
 #include <set>
 #include <span>
 #include <vector>
@@ -33,7 +34,8 @@ enum class TPipeWriters {
   Filters,      // also one that reads from a pipe itself, as tee does
   BusyFilters,  // and has not yet come to the end of what is in there
 };
-TPipeWriters FindWriters(std::span<const TDescriptor> pipes);
+// A daemon counts as busy only while it reads on. So what is unread in which pipe is kept for the next call.
+TPipeWriters FindWriters(std::span<const TDescriptor> pipes, std::map<ino_t, int>& unread);
 
 // Tells when a program ends.
 class TProgramEnd {
