@@ -6,8 +6,10 @@
 #include <QFile>
 #include <QTemporaryDir>
 
+#include "FullDisk.h"
 #include "Support.h"
 #include "Utils/ReplaceFile.h"
+#include "Utils/Streams.h"
 #include "Utils/XML/XML.h"
 #include "Utils/XML/XMLText.h"
 #include "Utils/XML/XSLT.h"
@@ -257,6 +259,25 @@ TEST(XSLT, TakesParameters) {
                                  u"<x:param name='p'/><x:template match='/'><x:value-of select='$p'/>"
                                  "</x:template></x:stylesheet>"_s));
   EXPECT_EQ(sheet.Transform(Parse(u"<a/>"_s), {{u"p"_s, u"'\"ä"_s}}).trimmed(), "'\"ä");
+}
+
+TEST(XSLT, WritesLongFilesWholeOrNotAtAll) {
+  const QTemporaryDir folder;
+  const QString file = folder.filePath(u"a.txt"_s);
+  const TXSLTemplate sheet(
+      Parse(u"<x:stylesheet version='1.0' xmlns:x='http://www.w3.org/1999/XSL/Transform'>"
+            "<x:output method='text' encoding='windows-1252'/></x:stylesheet>"_s));
+  const auto write = [&](const QString& text) {
+    return MessageOf([&] { sheet.TransformToFile(file, Parse(u"<a>"_s + text + u"</a>"_s)); });
+  };
+  const QByteArray written = QByteArray("a\x80&#26085;").repeated(5000);
+  EXPECT_EQ(write(u"a€日"_s.repeated(5000)), QString());
+  EXPECT_TRUE(ReadFile(file) == written);
+  {
+    const TFullDisk disk(1000);
+    EXPECT_EQ(write(u"b"_s.repeated(200000)), u"Cannot write file \""_s + file + u"\". File too large"_s);
+  }
+  EXPECT_TRUE(ReadFile(file) == written);
 }
 
 }  // namespace

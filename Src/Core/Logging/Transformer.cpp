@@ -5,7 +5,6 @@
 
 #include "Options/Logging.h"
 #include "Utils/Path.h"
-#include "Utils/ReplaceFile.h"
 #include "Utils/XML/XSLT.h"
 #include "VariableLookup/StringExpand.h"
 
@@ -83,9 +82,8 @@ void TransformLog(const QString& xmlFile, const QString& outputFile, const TLogP
     throw ExportIOException(u"Failed to load XML file  : "_s + log.GetParseError().Reason +
                             u"\r\n File : "_s + xmlFile);
   try {
-    ReplaceFile(
-        outputFile,
-        LoadStyleSheet(ChooseStyleSheet(style)).Transform(log, GetParameters(style, options, expander)));
+    LoadStyleSheet(ChooseStyleSheet(style))
+        .TransformToFile(outputFile, log, GetParameters(style, options, expander));
   } catch (const ExportIOException&) {
     throw;
   } catch (const std::exception&) {

@@ -1,9 +1,12 @@
 #include "Utils/XML/XSLT.h"
 
 #include <cstdarg>
+#include <exception>
 #include <mutex>
 #include <optional>
 
+#include <QBuffer>
+#include <libxslt/imports.h>
 #include <libxslt/security.h>
 #include <libxslt/transform.h>
 #include <libxslt/variables.h>
@@ -12,6 +15,7 @@
 #include "Utils/Exceptions.h"
 #include "Utils/ReplaceFile.h"
 #include "Utils/Text.h"
+#include "Utils/XML/XMLSerializer.h"
 
 namespace Tarvo {
 
@@ -45,6 +49,24 @@ class TMessageScope {
   QByteArray FMessages;
 };
 
+// Takes what the library writes.
+struct TStreamWriter {
+  QIODevice& Stream;
+  std::exception_ptr Error = {};
+
+  // What the stream refuses is no failure here: its owner has the better message.
+  static int Write(void* writer, const char* data, int size) {
+    auto& [stream, error] = *static_cast<TStreamWriter*>(writer);
+    try {
+      stream.write(data, size);
+      return size;
+    } catch (...) {
+      error = std::current_exception();
+      return -1;
+    }
+  }
+};
+
 // For all threads and transformations of this process.
 void PrepareLibrary() {
   static std::once_flag once;
@@ -72,8 +94,7 @@ TXSLTemplate::TXSLTemplate(const TXMLDocument& styleSheet) {
   if (parsed->errors > 0) messages.Fail();
 }
 
-QByteArray TXSLTemplate::Transform(const TXMLDocument& document,
-                                   const std::map<QString, QString>& parameters) const {
+std::shared_ptr<void> TXSLTemplate::Apply(const TXMLDocument& document, const TParameters& parameters) const {
   auto* sheet = static_cast<xsltStylesheet*>(FStyleSheet.get());
   const TMessageScope messages;
   auto* source = static_cast<xmlDoc*>(document.FNode);
@@ -82,16 +103,42 @@ QByteArray TXSLTemplate::Transform(const TXMLDocument& document,
   for (const auto& [name, value] : parameters)
     xsltQuoteOneUserParam(context.get(), reinterpret_cast<const xmlChar*>(name.toUtf8().data()),
                           reinterpret_cast<const xmlChar*>(value.toUtf8().data()));
-  const std::unique_ptr<xmlDoc, decltype(&xmlFreeDoc)> result(
+  std::unique_ptr<xmlDoc, decltype(&xmlFreeDoc)> result(
       xsltApplyStylesheetUser(sheet, source, nullptr, nullptr, nullptr, context.get()), xmlFreeDoc);
   if (!result || context->state != XSLT_STATE_OK) messages.Fail();
-  xmlChar* text = nullptr;
-  int size = 0;
-  const bool isWritten = xsltSaveResultToString(&text, &size, result.get(), sheet) == 0;
-  const QByteArray output(reinterpret_cast<char*>(text), size);
-  xmlFree(text);
-  if (!isWritten) messages.Fail();
-  return output;
+  return result;
+}
+
+void TXSLTemplate::Save(const std::shared_ptr<void>& result, QIODevice& output) const {
+  auto* sheet = static_cast<xsltStylesheet*>(FStyleSheet.get());
+  auto* document = static_cast<xmlDoc*>(result.get());
+  if (!document->children) return;  // an empty file has no byte order mark
+  const TMessageScope messages;
+  const xmlChar* encoding = nullptr;
+  XSLT_GET_IMPORT_PTR(encoding, sheet, encoding)
+  const bool isUtf8 = !encoding || xmlParseCharEncoding(Chars(encoding)) == XML_CHAR_ENCODING_UTF8;
+  TStreamWriter writer{output};
+  xmlOutputBuffer* buffer = xmlOutputBufferCreateIO(
+      TStreamWriter::Write, nullptr, &writer, isUtf8 ? nullptr : xmlFindCharEncodingHandler(Chars(encoding)));
+  xsltSaveResultTo(buffer, document, sheet);
+  const bool isSaved = xmlOutputBufferClose(buffer) >= 0;
+  if (writer.Error) std::rethrow_exception(writer.Error);
+  if (!isSaved) messages.Fail();
+}
+
+QByteArray TXSLTemplate::Transform(const TXMLDocument& document, const TParameters& parameters) const {
+  QBuffer output;
+  output.open(QIODevice::WriteOnly);
+  Save(Apply(document, parameters), output);
+  return output.data();
+}
+
+void TXSLTemplate::TransformToFile(const QString& fileName, const TXMLDocument& document,
+                                   const TParameters& parameters) const {
+  const std::shared_ptr<void> result = Apply(document, parameters);
+  TReplacedFile file(fileName);
+  Save(result, file.GetStream());
+  file.Commit();
 }
 
 bool TransformXMLtoHTML(const QString& htmlFileName, const QString& xslFileName, const TXMLDocument& document,
@@ -112,7 +159,7 @@ bool TransformXMLtoHTML(const QString& htmlFileName, const QString& xslFileName,
     return false;
   }
   try {
-    ReplaceFile(htmlFileName, sheet->Transform(document));
+    sheet->TransformToFile(htmlFileName, document);
   } catch (const EException& error) {
     errorText = u"Error transforming xml : "_s + error.GetMessage();
     return false;

@@ -12,13 +12,21 @@ namespace Tarvo {
 // none and uses no network. Raises EException for a faulty style sheet and for a transformation that fails.
 class TXSLTemplate {
  public:
+  using TParameters = std::map<QString, QString>;  // texts by name
+
   explicit TXSLTemplate(const TXMLDocument& styleSheet);
 
-  // The output, in the encoding that the style sheet names. Parameters are texts by name. The document
-  // belongs to this thread meanwhile.
-  QByteArray Transform(const TXMLDocument& document, const std::map<QString, QString>& parameters = {}) const;
+  // The output, in the encoding that the style sheet names. The document belongs to this thread meanwhile.
+  QByteArray Transform(const TXMLDocument& document, const TParameters& parameters = {}) const;
+  // Writes the output into a file, without having all of it in memory. What stood there stays when it fails.
+  void TransformToFile(const QString& fileName, const TXMLDocument& document,
+                       const TParameters& parameters = {}) const;
 
  private:
+  // The result is a tree of the library.
+  std::shared_ptr<void> Apply(const TXMLDocument& document, const TParameters& parameters) const;
+  void Save(const std::shared_ptr<void>& result, QIODevice& output) const;
+
   std::shared_ptr<void> FStyleSheet;
 };
 
