@@ -110,15 +110,15 @@ TEST_F(ExportLog, SumsUpTheRunOnPages) {
   }
 }
 
-TEST_F(ExportLog, PassesParametersToOnesOwnStyleSheet) {
+TEST_F(ExportLog, GivesOnesOwnStyleSheetParametersAndAllAttributes) {
   ReplaceFile(
       File(u"own.xsl"_s),
       "<xsl:stylesheet version='1.0' xmlns:xsl='http://www.w3.org/1999/XSL/Transform'>"
       "<xsl:output method='text'/><xsl:param name='T'/><xsl:template match='/'>[<xsl:value-of select='$T'/>]"
-      "</xsl:template></xsl:stylesheet>");
+      "<xsl:value-of select='count(//action/@originalactionid)'/></xsl:template></xsl:stylesheet>");
   const QString sheet = u"templatefile = \""_s + File(u"own.xsl"_s) + u'"';
   RunActions({}, Export({u"exportformat = efHTML"_s, sheet, u"otherparameters = \"T=it's \\\"7\\\"\""_s}));
-  EXPECT_EQ(Output(), u"[it's \"7\"]"_s);
+  EXPECT_EQ(Output(), u"[it's \"7\"]1"_s);
 }
 
 TEST_F(ExportLog, WritesParts) {

@@ -19,6 +19,8 @@ struct TKQLogExport {
   // For pages: every message is an element of its own, all that has a line on them has its number, and the
   // root says whether the run is going on or was broken off, and whether this is only a part of it.
   bool IsForPage = false;
+  // For pages of the built-in styles: without the attributes that these do not read, as each takes memory.
+  bool IsForBuiltInStyle = false;
 };
 
 // Gives the name of the file. Raises what keeps it from being written.

@@ -74,6 +74,8 @@ std::map<QString, QString> GetParameters(const TLogPageStyle& style, TKQLogExpor
 
 }  // namespace
 
+bool IsBuiltIn(const TLogPageStyle& style) { return ChooseStyleSheet(style).startsWith(u":/"); }
+
 void TransformLog(const QString& xmlFile, const QString& outputFile, const TLogPageStyle& style,
                   TKQLogExportOptions options, const IStringExpand* expander) {
   if (!QFile::exists(ToHostPath(xmlFile))) throw ExportIOException(u"XML file not found: "_s + xmlFile);

@@ -23,6 +23,8 @@ struct TLogPageStyle {
   TStringList OtherParameters;                             // for it: lines name=value
 };
 
+bool IsBuiltIn(const TLogPageStyle& style);
+
 // Raises ExportIOException. What stood in the output file stays then. The expander, if there is one, is for
 // the other parameters.
 void TransformLog(const QString& xmlFile, const QString& outputFile, const TLogPageStyle& style,
