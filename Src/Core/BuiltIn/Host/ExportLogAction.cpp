@@ -15,7 +15,9 @@ void TExportLogAction::Describe(TClass<TExportLogAction, TKQAction>& c) {
       .Title("Export Log to File")
       .Help(
           "Writes the log of this run to a file, for people or for programs. At the end of a list, it would "
-          "not run after a failure, and the file of the last good run would stay: put it in a Finally.")
+          "not run after a failure, and the file of the last good run would stay: put it in a Finally. The "
+          "web page of a loop over 50,000 files takes 1 GB of memory: for such runs, set erroractionsonly, "
+          "or write text or XML.")
       .HelpPage("ExportLog.html", 1340);
   c.Section("Export Log");
   c.Property("OutputFile", &T::FOutputFile)
@@ -89,9 +91,7 @@ void TExportLogAction::Describe(TClass<TExportLogAction, TKQAction>& c) {
       .Default(false)
       .Help("In an included project: export the action list that has included it");
   c.Property("HTMLStyle", &T::GetHTMLStyle, &T::SetHTMLStyle)
-      .Help(
-          "Everything on one page, a tree that opens, or the style sheet of the template file. Pages are for "
-          "logs of up to 100,000 messages: a million take 3 GB of memory, and text or XML are better");
+      .Help("Everything on one page, a tree that opens, or the style sheet of the template file");
   c.Property("HTMLTheme", &T::FHTMLTheme).Help("The colours of the page");
 }
 
