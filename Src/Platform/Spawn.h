@@ -16,8 +16,6 @@ using TProgramFiles = std::vector<TDescriptor>;
 TDescriptor CopyForProgram(int file);
 TDescriptor OpenNothing();
 
-QString FindProgram(const TProgramStart& start);  // its path; empty when there is none
-
 // The start of a .NET assembly, which the system does not run by itself; none for any other program, and
 // where there is no Mono.
 std::optional<TProgramStart> StartWithMono(const TProgramStart& start);

@@ -31,10 +31,12 @@ class TProgramFile {
     const QByteArray optional = Read(header + 24, optionalSize);
     const bool is64Bit = NumberAt<quint16>(optional, 0) == 0x20B;
     FResources = NumberAt<quint32>(optional, is64Bit ? 128 : 112);
+    FIsAssembly = NumberAt<quint32>(optional, is64Bit ? 224 : 208) != 0;
     FSections = Read(header + 24 + optionalSize, NumberAt<quint16>(fileHeader, 6) * SectionSize);
   }
 
   quint32 GetResources() const { return FResources; }  // their address; 0 when there are none
+  bool IsAssembly() const { return FIsAssembly; }
 
   QByteArray ReadAddress(quint32 address, qint64 size) {
     for (qint64 section = 0; section < FSections.size(); section += SectionSize) {
@@ -57,6 +59,7 @@ class TProgramFile {
 
   QFile FFile;
   quint32 FResources = 0;
+  bool FIsAssembly = false;
   QByteArray FSections;
 };
 
@@ -106,6 +109,8 @@ TVersionEntry ParseEntry(QByteArrayView bytes, int depth) {
 }
 
 }  // namespace
+
+bool IsAssembly(const QString& fileName) { return TProgramFile(fileName).IsAssembly(); }
 
 const TVersionEntry* TVersionEntry::Find(QStringView path) const {
   const TVersionEntry* found = this;

@@ -1,4 +1,4 @@
-// The version resource of programs and libraries for Windows.
+// What programs and libraries for Windows say of themselves, above all their version resource.
 #pragma once
 
 #include <optional>
@@ -8,6 +8,8 @@
 #include <QString>
 
 namespace Tarvo::Platform {
+
+bool IsAssembly(const QString& fileName);  // one of .NET
 
 // An entry with its value and the entries below it. The resource itself is one.
 struct TVersionEntry {

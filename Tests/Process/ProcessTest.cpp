@@ -283,6 +283,42 @@ TEST(Process, RunsAssembliesWithMono) {
   EXPECT_TRUE(output.GetText().contains(u"no such")) << output.GetText().toStdString();
 }
 
+TEST(Process, FindsAndStartsProgramsAsShellsDo) {
+  const QTemporaryDir folder;
+  const auto write = [&](const QString& name, const QByteArray& text, QFile::Permissions permissions) {
+    QFile file(folder.filePath(name));
+    EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(text) && file.setPermissions(permissions));
+  };
+  QDir(folder.path()).mkdir(u"bin"_s);
+  const auto executable = QFile::ReadOwner | QFile::ExeOwner;
+  write(u"here"_s, "#!/bin/sh\necho $0", executable);
+  // It names no interpreter, and looks as if it were for Windows.
+  write(u"bin/script"_s, QByteArrayLiteral("MZ='\n\0'; echo $0 $1"), executable);
+  write(u"bin/foreign"_s, QByteArrayLiteral("\177ELF\0"), executable);
+  write(u"bin/locked"_s, "echo", QFile::ReadOwner);
+
+  const QString error = u"Failed to execute program. Error : "_s;
+  const struct {
+    QString Path, Program, Result;
+  } cases[] = {{u"bin"_s, u"script"_s, u"bin/script -x"_s},
+               {u"/no/such:bin"_s, u"./bin/script"_s, u"./bin/script -x"_s},
+               {u"bin:"_s, u"here"_s, u"./here"_s},
+               {u"bin"_s, u"here"_s, error + u"here: No such file or directory"_s},
+               {u"bin"_s, u"foreign"_s, error + u"foreign: Exec format error"_s},
+               {u"bin:/usr/bin"_s, u"locked"_s, error + u"locked: Permission denied"_s},
+               {{}, u"true"_s, {}}};
+  for (const auto& [path, program, result] : cases) {
+    TKQProcess process;
+    process.SetStartDir(folder.path());
+    process.GetEnvironmentVariables() = {u"PATH="_s + path};
+    process.SetExecutable(program);
+    process.SetParams(u"-x"_s);
+    TStringList output;
+    const QString message = MessageOf([&] { process.ExecuteToStrings(output); });
+    EXPECT_EQ(message + output.Join(u"\n"), result);
+  }
+}
+
 TEST(Process, SaysWhatIsWrong) {
   const struct {
     std::function<void(TKQProcess&)> Change;
