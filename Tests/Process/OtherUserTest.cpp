@@ -128,7 +128,8 @@ TEST(OtherUser, DISABLED_StartsNothingWithoutTheRightPasswordInHost) {
     QString Program, Password, Message;
   } cases[] = {{u"id"_s, u"wrong"_s, u"Authentication failure"_s},
                {u"/no/such"_s, u"pass word"_s, u"No such file or directory"_s},
-               {u"/etc/passwd"_s, u"pass word"_s, u"Permission denied"_s}};
+               {u"/etc/passwd"_s, u"pass word"_s, u"Permission denied"_s},
+               {u"no-such"_s, u"pass word"_s, u"The user has no such program in PATH"_s}};
   for (const auto& [program, password, message] : cases) {
     TKQProcess process;
     SetUser(process, password);
