@@ -1,33 +1,70 @@
-// How fast programs start, and how fast their output comes, beside the plain system call and beside Python.
-#include <thread>
+// How fast the action "Run Program" is beside a shell, and how fast the output of a program comes without a
+// log, beside Python. The action may take no longer than the shell.
+#include <cstdlib>
 
+#include <QFile>
+#include <QTemporaryDir>
 #include <benchmark/benchmark.h>
-#include <spawn.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
 #include "Init/Init.h"
+#include "Packages/Service.h"
 #include "Process/Process.h"
+#include "Project/ApplicationInstance.h"
+#include "RunProject.h"
+#include "Utils/Path.h"
 #include "Utils/RunProcess.h"
 
 namespace Tarvo {
 namespace {
 
-void RunTrue(benchmark::State& state) {
-  TKQProcess process;
-  process.SetExecutable(u"/bin/true"_s);
-  for (auto _ : state) process.Execute();
+constexpr QStringView Project =
+    uR"(project
+begin
+  variables
+  begin
+    variable
+    begin
+      name = I
+    end
+  end
+  target
+  begin
+    name = Default
+    rootaction
+    begin
+      action.forloop
+      begin
+        kqvariable = I
+        fromvalue = 1
+        tovalue = %d
+        action.program
+        begin
+          as.program = %s
+          as.arguments = "%s"
+        end
+      end
+    end
+  end
+end
+)";
+
+// With a log beside the project.
+void RunAction(benchmark::State& state, int times, const QString& program, const QString& arguments) {
+  const QTemporaryDir folder;
+  QFile file(folder.filePath(u"P.orp5"_s));
+  if (!file.open(QIODevice::WriteOnly)) return state.SkipWithError("there is no project");
+  file.write(Format(Project, times, program, arguments).toUtf8());
+  file.close();
+  const auto instance = NewApplicationInstance();
+  instance->LoadProject(file.fileName());
+  instance->ResetVariables();
+  for (auto _ : state)
+    if (!RunProject(instance)) state.SkipWithError("the run has failed");
 }
 
-void RunTrueBySystemCall(benchmark::State& state) {
-  for (auto _ : state) {
-    char program[] = "/bin/true";
-    char* arguments[] = {program, nullptr};
-    pid_t id = 0;
-    int status = 0;
-    if (posix_spawn(&id, program, nullptr, nullptr, arguments, environ) != 0 || waitpid(id, &status, 0) < 0)
-      state.SkipWithError("it does not start");
-  }
+void RunShell(benchmark::State& state, const char* command) {
+  for (auto _ : state)
+    if (std::system(command) != 0) state.SkipWithError("the shell has failed");
 }
 
 // 200 MB, in lines of the given length.
@@ -65,8 +102,14 @@ print(sum(1 for line in program.stdout)))"_s;
   }
 }
 
-BENCHMARK(RunTrue)->UseRealTime()->Unit(benchmark::kMicrosecond)->Iterations(1000);
-BENCHMARK(RunTrueBySystemCall)->UseRealTime()->Unit(benchmark::kMicrosecond)->Iterations(1000);
+BENCHMARK_CAPTURE(RunAction, Programs, 500, u"/bin/true"_s, {})->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(RunShell, Programs, "bash -c 'for i in {1..500}; do /bin/true; done'")
+    ->UseRealTime()
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(RunAction, Lines, 1, u"seq"_s, u"200000"_s)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(RunShell, Lines, "bash -c 'seq 200000 | while read line; do :; done'")
+    ->UseRealTime()
+    ->Unit(benchmark::kMillisecond);
 BENCHMARK(ReceiveLines)->Arg(10)->Arg(100)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(ReceiveLinesInPython)->Arg(10)->Arg(100)->UseRealTime()->Unit(benchmark::kMillisecond);
 
@@ -74,7 +117,10 @@ BENCHMARK(ReceiveLinesInPython)->Arg(10)->Arg(100)->UseRealTime()->Unit(benchmar
 }  // namespace Tarvo
 
 int main(int argc, char** argv) {
-  Tarvo::InitCore();
+  using namespace Tarvo;
+  InitCore();
+  CustomActionServices().LoadPackages({}, false, TPathUtils::GetAppPath() + u"Examples.pkg"_s);
   benchmark::Initialize(&argc, argv);
-  std::thread([] { benchmark::RunSpecifiedBenchmarks(); }).join();  // as actions run, beside the main thread
+  benchmark::RunSpecifiedBenchmarks();
+  ShutDownCore();
 }
