@@ -113,6 +113,28 @@ TEST(Channel, HoldsBackFastSenders) {
   EXPECT_EQ(TMessagingControl::GetGlobalQueueDepth(), 0);
 }
 
+// The program that the last action runs may go on, and write without end.
+TEST(Channel, HoldsBackFastSendersAlsoOfAStoppedRun) {
+  const auto channel = TMessageChannelFactory::CreateChannel();
+  constexpr int count = 20000;
+  std::atomic<int> posted = 0;
+  int farthest = 0;
+  const auto target = std::make_shared<TCollector>([&](int i) {
+    while (posted < std::min(i + 30, count)) std::this_thread::yield();
+    farthest = std::max(farthest, posted - i);
+  });
+  const auto dispatcher = Connect(channel, target);
+  std::jthread sender([&](std::stop_token stop) {
+    TMessagingControl::WaitOnlyForBusyReceiversAfter(stop);
+    while (!stop.stop_requested()) std::this_thread::yield();
+    for (; posted < count; ++posted) channel->Post(Progress(posted));
+  });
+  sender.request_stop();
+  sender.join();
+  dispatcher->WaitUntilDelivered();
+  EXPECT_LE(farthest, 130);
+}
+
 TEST(Dispatcher, WakesUpWhereverItSleeps) {
   const auto channel = TMessageChannelFactory::CreateChannel();
   std::atomic<int> delivered = 0;

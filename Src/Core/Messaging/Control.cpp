@@ -13,6 +13,7 @@ namespace {
 constexpr qint32 FullDepth = 100, LowDepth = 50;
 constexpr qint32 FillingDepth = 40;  // a receiver that is woken by then is there before senders have to wait
 constexpr std::chrono::minutes LongestPause(10);
+constexpr std::chrono::milliseconds LongestPauseAfterStop(500);
 
 struct TFlow {
   std::atomic<qint32> Depth = 0;
@@ -53,14 +54,20 @@ qint32 TMessagingControl::GetGlobalQueueDepth() { return Flow().Depth; }
 void TMessagingControl::PushbackIfNeeded() {
   TFlow& flow = Flow();
   const std::stop_token& stop = StopOfThread;
-  if (flow.Depth < FullDepth || NeverWaits || stop.stop_requested() || TMainThread::IsCurrent()) return;
+  if (flow.Depth < FullDepth || NeverWaits || TMainThread::IsCurrent()) return;
   std::unique_lock lock(flow.Lock);
   const auto isOpen = [&, seen = flow.Openings] { return flow.Openings != seen; };
   if (flow.Depth < FullDepth) return;
-  if (!flow.Changed.wait_for(lock, stop, LongestPause, isOpen) && !stop.stop_requested()) Open(flow);
+  // The program that a run still waits for may write faster than any receiver reads.
+  if (stop.stop_requested())
+    NeverWaits = !flow.Changed.wait_for(lock, LongestPauseAfterStop, isOpen);
+  else if (!flow.Changed.wait_for(lock, stop, LongestPause, isOpen) && !stop.stop_requested())
+    Open(flow);
 }
 
 void TMessagingControl::NeverWaitOnThisThread() { NeverWaits = true; }
-void TMessagingControl::NeverWaitOnThisThreadAfter(std::stop_token stop) { StopOfThread = std::move(stop); }
+void TMessagingControl::WaitOnlyForBusyReceiversAfter(std::stop_token stop) {
+  StopOfThread = std::move(stop);
+}
 
 }  // namespace Tarvo

@@ -20,8 +20,9 @@ class TMessagingControl {
 
   // For threads that others wait for, such as those that deliver records.
   static void NeverWaitOnThisThread();
-  // For the threads of a run: a receiver may stop it and wait for its end.
-  static void NeverWaitOnThisThreadAfter(std::stop_token stop);
+  // For the threads of a run: a receiver may stop it and wait for its end. So they wait only while records
+  // are taken.
+  static void WaitOnlyForBusyReceiversAfter(std::stop_token stop);
 };
 
 }  // namespace Tarvo

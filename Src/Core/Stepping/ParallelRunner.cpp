@@ -34,7 +34,7 @@ TRunResult TTargetRunnerThread::WaitForResult() {
 }
 
 void TTargetRunnerThread::Execute() {
-  TMessagingControl::NeverWaitOnThisThreadAfter(FSettings.Run->GetCancellationToken());
+  TMessagingControl::WaitOnlyForBusyReceiversAfter(FSettings.Run->GetCancellationToken());
   TRunResult result{.Success = false, .BuildStopped = true, .Interrupted = true};
   bool hasStarted = false;
   {
