@@ -280,14 +280,16 @@ void TRunningProgram::ReadRest(const std::stop_token& stop, const TReceiver& rec
     if (!late[int(stream)].isEmpty()) receive(stream, std::exchange(late[int(stream)], {}));
   };
   // At most 5 s, without the time that the receiver takes. A helper that has only just started may not yet
-  // read from its pipe, so nobody is busy only after two looks. What a filter writes before it ends is read
-  // after it was looked for.
+  // read from its pipe, so nobody is busy only after two looks. What a helper has written may be read only
+  // after its end, when services alone are left.
+  bool hasHelpers = writers != TPipeWriters::Services;
   for (int moments = 100, idle = 0;; --moments) {
-    ReadUntil(steady_clock::now() + 50ms, writers == TPipeWriters::Services ? collect : receive);
+    ReadUntil(steady_clock::now() + 50ms, hasHelpers ? receive : collect);
     idle = writers == TPipeWriters::BusyFilters ? 0 : idle + 1;
     if (idle == 2 || moments == 0 || stop.stop_requested()) break;
     writers = FindWriters(FOutputs, unread);
-    if (writers != TPipeWriters::Services) std::ranges::for_each(Streams, deliver);
+    hasHelpers |= writers != TPipeWriters::Services;
+    if (hasHelpers) std::ranges::for_each(Streams, deliver);
   }
   // Where nobody is left, it was no service.
   for (const TStream stream : Streams)

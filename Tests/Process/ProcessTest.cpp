@@ -203,7 +203,7 @@ TEST(Process, GivesWhatHelpersWriteAfterItsEndButNotServices) {
     TSignals signals(process);
     const QString then = isService ? u"; while [ -e done ]; do sleep 0.01; done"_s : QString();
     SetShell(process, Format(u"echo; until [ -e end ]; do sleep 0.01; done; "
-                             "(until [ -e go ]; do sleep 0.01; done; echo late; echo >done%s) & seq 8",
+                             "(until [ -e go ]; do sleep 0.01; done; echo late; echo >done%s) & echo last",
                              then));
     TOutput output;
     output.OnText = [&](TKQProcess& running) {
@@ -215,7 +215,7 @@ TEST(Process, GivesWhatHelpersWriteAfterItsEndButNotServices) {
         signals.WaitFor(u"done"_s);
       }
     };
-    EXPECT_EQ(process.Execute(&output), 0);
+    EXPECT_EQ(process.Execute(&output, 1), 0);
     EXPECT_EQ(output.Texts.back() == u"late"_s, !isService);
   }
 
@@ -230,9 +230,20 @@ TEST(Process, GivesWhatHelpersWriteAfterItsEndButNotServices) {
     EXPECT_THAT(output, ElementsAre(u"1"_s, u"2"_s, u"3"_s)) << begin;
   }
 
-  // A daemon that has got its password by a pipe is a service, but a filter can also have its own session.
+  // A filter may end while its output is taken, so that only a service is left.
   TKQProcess process;
   const TSignals signals(process);
+  process.SetExecutable(u"/bin/bash"_s);
+  process.SetParams(
+      u"-c \"sleep 2 & exec > >(sleep 0.1; cat; sleep 0.1; echo last; echo $BASHPID >end); echo first\""_s);
+  TOutput texts;
+  texts.OnText = [&](TKQProcess&) {
+    while (IsAlive(signals.WaitFor(u"end"_s).toInt())) std::this_thread::sleep_for(1ms);
+  };
+  EXPECT_EQ(process.Execute(&texts), 0);
+  EXPECT_THAT(texts.Texts, ElementsAre(u"first"_s, u"last"_s));
+
+  // A daemon that has got its password by a pipe is a service, but a filter can also have its own session.
   SetShell(process,
            u"echo password | setsid -f sh -c '(echo >go; sleep 2); echo late'; "
            "until [ -s go ]; do sleep 0.01; done; echo started"_s);
@@ -241,11 +252,11 @@ TEST(Process, GivesWhatHelpersWriteAfterItsEndButNotServices) {
   EXPECT_THAT(output, ElementsAre(u"started"_s));
   process.SetExecutable(u"/bin/bash"_s);
   process.SetParams(
-      u"-c \"exec > >(setsid bash -c 'echo >ready; while read line; do /bin/true; echo $line; done'); "
-      "until [ -s ready ]; do sleep 0.01; done; seq 300\""_s);
+      u"-c \"exec > >(setsid bash -c 'echo >ready; while read line; do echo $line; done'); "
+      "until [ -s ready ]; do sleep 0.01; done; seq 30000\""_s);
   output.clear();
   EXPECT_EQ(process.ExecuteToStrings(output), 0);
-  EXPECT_EQ(output.size(), 300u);
+  EXPECT_EQ(output.size(), 30000u);
 }
 
 TEST(Process, StartsWithItsSettings) {
