@@ -52,7 +52,8 @@ bool TKQAction::TRun::ExecuteWithRetries() {
     const quint32 retry = FAction.GetRetryCount() + 1;
     FAction.SetRetryCount(retry);
     FAction.LogWarning(Format(u"Retrying action (%d of %d)...", retry, FAction.GetMaxRetryAttempts()));
-    if (!Wait(std::chrono::milliseconds(FAction.GetRetryPauseInterval()))) break;
+    if (!Wait(std::chrono::milliseconds(FAction.GetRetryPauseInterval())) || Context->GetBuildStopped())
+      break;
     FAction.ResetOutputMonitors();
     result = ExecuteOnce();
   }
