@@ -83,7 +83,10 @@ bool FindProgram(const TProgramStart& start, const std::function<bool(const QStr
   if (start.Program.contains(u'/')) return take(start.Program);
   QString folders = GetVariables(start).Get(u"PATH"_s).value_or(QString());
   if (folders.isEmpty()) folders = Environment().Get(u"PATH"_s).value_or(QString());
-  for (const QString& folder : folders.split(u':')) {
+  // An empty entry means the folder where the program starts. One that is given none, such as Python for
+  // scripts, must not come from where the host happens to be.
+  const auto empty = start.Folder.isEmpty() ? Qt::SkipEmptyParts : Qt::KeepEmptyParts;
+  for (const QString& folder : folders.split(u':', empty)) {
     const QString path = (folder.isEmpty() ? u"."_s : folder) + u'/' + start.Program;
     if (QFileInfo::exists(QDir(start.Folder).filePath(path)) && take(path)) return true;
   }

@@ -328,6 +328,15 @@ TEST(Process, FindsAndStartsProgramsAsShellsDo) {
     const QString message = MessageOf([&] { process.ExecuteToStrings(output); });
     EXPECT_EQ(message + output.Join(u"\n"), result);
   }
+
+  // An empty entry does not let the host run what stands in its own folder.
+  const QString ofHost = QDir::currentPath();
+  ASSERT_TRUE(QDir::setCurrent(folder.path()));
+  TKQProcess process;
+  process.GetEnvironmentVariables() = {u"PATH=:/usr/bin:"_s};
+  process.SetExecutable(u"here"_s);
+  EXPECT_EQ(MessageOf([&] { process.Execute(); }), error + u"here: No such file or directory"_s);
+  QDir::setCurrent(ofHost);
 }
 
 TEST(Process, SaysWhatIsWrong) {
