@@ -24,7 +24,7 @@ constexpr QStringView StartAsUser =
 fail() { echo "su: $1" >&2; exit 126; }
 eval "$(cat <&6)"
 case $0 in
-*/*) [ -e "$0" ] || fail "No such file or directory"; [ -x "$0" ] || fail "Permission denied";;
+*/*) [ -x "$0" ] || { error=$(LC_ALL=C ls -d -- "$0" 2>&1) && error="Permission denied"; fail "${error##*: }"; };;
 *) command -v "$0" >/dev/null || fail "The user has no such program in PATH";;
 esac
 { nice >/proc/$$/autogroup; } 2>/dev/null

@@ -129,6 +129,7 @@ TEST(OtherUser, DISABLED_StartsNothingWithoutTheRightPasswordInHost) {
   } cases[] = {{u"id"_s, u"wrong"_s, u"Authentication failure"_s},
                {u"/no/such"_s, u"pass word"_s, u"No such file or directory"_s},
                {u"/etc/passwd"_s, u"pass word"_s, u"Permission denied"_s},
+               {u"/proc/1/root/bin/sh"_s, u"pass word"_s, u"Permission denied"_s},  // which only root sees
                {u"no-such"_s, u"pass word"_s, u"The user has no such program in PATH"_s}};
   for (const auto& [program, password, message] : cases) {
     TKQProcess process;
