@@ -372,6 +372,27 @@ TEST_F(Chain, GivesProgramsWhatActionsSeeInTheSamePlace) {
   EXPECT_THAT(inner->GetEnvironment(), ElementsAre(u"A=2"_s, u"M=<not for programs>"_s));
 }
 
+TEST_F(Chain, TellsProgramsOfEachChange) {
+  const auto environment = Namespace(u"Environment"_s, vtEnvironment);
+  Application->SetParentNamespace(environment);
+  const auto inherited = environment->AddVariable({.Name = u"E"_s, .DefaultValue = u"1"_s});
+  const auto variable = Project->AddVariable({.Name = u"V"_s, .DefaultValue = u"1"_s, .MakeEnv = true});
+  const std::pair<std::function<void()>, std::vector<QString>> changes[] = {
+      {[] {}, {u"V=1"_s, u"E=1"_s}},
+      {[&] { inherited->SetAsString(u"2"_s); }, {u"V=1"_s, u"E=2"_s}},
+      {[&] { variable->SetAsVariant(2); }, {u"V=2"_s, u"E=2"_s}},
+      {[&] { variable->SetMakeEnv(false); }, {u"E=2"_s}},
+      {[&] { variable->SetMakeEnv(true); }, {u"V=2"_s, u"E=2"_s}},
+      {[&] { Local->AddVariable({.Name = u"v"_s, .MakeEnv = true})->SetAsVariant(3); }, {u"v=3"_s, u"E=2"_s}},
+      {[&] { Local->RemoveVariable(u"V"_s); }, {u"V=2"_s, u"E=2"_s}},
+      {[&] { Project->AddToEnvironment({u"A=1"_s}); }, {u"A=1"_s, u"V=2"_s, u"E=2"_s}},
+      {[&] { Project->ResetVariables(); }, {u"V=1"_s, u"E=1"_s}}};
+  for (const auto& [change, lines] : changes) {
+    change();
+    EXPECT_EQ(std::vector<QString>(Local->GetEnvironment()), lines);
+  }
+}
+
 TEST(Environment, TellsProgramsWhereProgramsAre) {
   const TProcessVariable path("PATH");
   const Platform::TEnvironment process;

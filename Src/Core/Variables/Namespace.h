@@ -150,6 +150,8 @@ class TVariableNamespace : public TSerializableObject {
   // those that are computed change without it.
   static quint64 GetPasswordChanges();
   static void NoteChangedPassword();
+  // Programs get another value, or one of another variable.
+  static void NoteChangedForPrograms();
 
  private:
   using TVariableList = std::vector<std::shared_ptr<IVariable>>;
@@ -167,9 +169,13 @@ class TVariableNamespace : public TSerializableObject {
     // The macros and passwords along the chain, and which changes that takes into account.
     mutable std::shared_ptr<const TVariableList> Special;
     mutable quint64 SpecialAsOf = 0;
+    // The same for what programs get.
+    TStringList ForPrograms;
+    quint64 ForProgramsAsOf = 0;
 
     std::shared_ptr<IVariable> GetVariable(QStringView name) const;
     void ForgetSpecial();
+    void NoteChanged(const IVariable& variable);  // it has come or goes
   };
 
   static TVariableMap::const_iterator Find(const TVariableMap& variables, QStringView name);

@@ -184,6 +184,7 @@ void TCustomVariable::Store(TState& state, TVariant& value) const {
   }
   std::swap(state.Value, value);  // the old one is destroyed after the lock has been released
   if (GetIsPassword()) TVariableNamespace::NoteChangedPassword();
+  if (IsForPrograms()) TVariableNamespace::NoteChangedForPrograms();
 }
 
 void TCustomVariable::SetAsVariant(const TVariant& value) {
@@ -243,6 +244,7 @@ void TCustomVariable::Reset(const TVariableExpanderFunc& expand) {
   std::swap(state->Value, value);
   if (FHoldsSecret.exchange(false)) TVariableNamespace::NoteChangedKind();
   if (GetIsPassword()) TVariableNamespace::NoteChangedPassword();
+  if (IsForPrograms()) TVariableNamespace::NoteChangedForPrograms();
 }
 
 void TCustomVariable::SetSecret(const QString& secret) {
@@ -282,6 +284,15 @@ void TCustomVariable::SetVariableType(TVariableType type) {
   }
   const bool wasPassword = FVariableType.exchange(type) == TVariableType::btPassword;
   if (wasPassword != (type == TVariableType::btPassword)) TVariableNamespace::NoteChangedKind();
+  if (IsForPrograms()) TVariableNamespace::NoteChangedForPrograms();
+}
+
+bool TCustomVariable::GetIsComputed() const {
+  return FIsMacro || FState.Lock()->Value.GetKind() == TVariant::TKind::Object;
+}
+
+void TCustomVariable::SetMakeEnv(bool makeEnv) {
+  if (FMakeEnv.exchange(makeEnv) != makeEnv) TVariableNamespace::NoteChangedForPrograms();
 }
 
 void TCustomVariable::SetIsMacro(bool isMacro) {
