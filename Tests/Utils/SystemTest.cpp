@@ -98,6 +98,17 @@ TEST(RunProcess, EndsTheWholeTreeAfterAStop) {
   EXPECT_EQ(RunProcess(u"sleep"_s, u"60"_s, true, {}, nullptr, later.get_token()), 999);
 }
 
+TEST(MainThread, ServesWhatCanWait) {
+  int count = 0;
+  const std::jthread other([&] {
+    for (int i = 0; i < 20; ++i) {
+      TMainThread::QueueLater([&] { ++count; });
+      std::this_thread::sleep_for(std::chrono::milliseconds(i));
+    }
+  });
+  TMainThread::WaitUntil([&] { return count == 20; });
+}
+
 TEST(RunProcess, LeavesAProgramThatIsNotWaitedFor) {
   const QTemporaryDir folder;
   TStringList output;

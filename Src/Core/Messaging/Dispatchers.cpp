@@ -20,7 +20,7 @@ namespace {
 constexpr size_t BatchSize = 20;
 // While records keep coming, they are collected for so long, unless the senders would have to wait: waking
 // the thread for each costs more than all else.
-constexpr auto CollectingTime = std::chrono::milliseconds(1);
+constexpr auto CollectingTime = std::chrono::milliseconds(5);
 
 using TMessages = std::vector<std::shared_ptr<const TCoreMessage>>;
 

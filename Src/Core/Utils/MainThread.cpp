@@ -1,6 +1,7 @@
 #include "Utils/MainThread.h"
 
 #include <atomic>
+#include <chrono>
 #include <condition_variable>
 #include <deque>
 #include <exception>
@@ -14,12 +15,17 @@ namespace Tarvo {
 
 namespace {
 
+// After a look at its queue, a waiting main thread is woken in this time only by what is urgent. In a run of
+// many short programs, each would wake it twice, which costs more than all else that the engine does for it.
+constexpr auto RestingTime = std::chrono::milliseconds(5);
+
 struct TState {
   std::mutex Lock;
-  std::condition_variable_any Changed;
+  std::condition_variable Changed;
   std::thread::id Thread;
   std::deque<std::function<void()>> Works;
-  quint64 Changes = 0;  // counts what a waiting main thread has to look at
+  quint64 Changes = 0, UrgentChanges = 0;  // count what a waiting main thread has to look at
+  bool IsResting = false;
   std::function<void()> OnQueued;
 };
 
@@ -27,6 +33,21 @@ struct TState {
 TState& State() {
   static auto& state = *new TState;
   return state;
+}
+
+void Add(std::function<void()> work, bool isUrgent) {
+  std::function<void()> onQueued;
+  bool wakes = false;
+  {
+    std::lock_guard lock(State().Lock);
+    State().Works.push_back(std::move(work));
+    ++State().Changes;
+    State().UrgentChanges += isUrgent;
+    wakes = isUrgent || !State().IsResting;
+    onQueued = State().OnQueued;
+  }
+  if (wakes) State().Changed.notify_all();
+  if (onQueued) onQueued();
 }
 
 // What RunAndWait and the main thread share about one piece of work.
@@ -63,17 +84,8 @@ bool TMainThread::IsCurrent() {
   return State().Thread == std::this_thread::get_id();
 }
 
-void TMainThread::Queue(std::function<void()> work) {
-  std::function<void()> onQueued;
-  {
-    std::lock_guard lock(State().Lock);
-    State().Works.push_back(std::move(work));
-    ++State().Changes;
-    onQueued = State().OnQueued;
-    State().Changed.notify_all();
-  }
-  if (onQueued) onQueued();
-}
+void TMainThread::Queue(std::function<void()> work) { Add(std::move(work), true); }
+void TMainThread::QueueLater(std::function<void()> work) { Add(std::move(work), false); }
 
 bool TMainThread::RunAndWait(std::function<void()> work, std::stop_token stop) {
   if (IsCurrent()) {
@@ -106,11 +118,14 @@ void TMainThread::Pump() {
 void TMainThread::WaitUntil(const std::function<bool()>& condition) {
   for (;;) {
     std::unique_lock lock(State().Lock);
-    const quint64 seen = State().Changes;
+    const quint64 seen = State().Changes, seenUrgent = State().UrgentChanges;
     lock.unlock();
     Pump();
     if (condition()) return;
     lock.lock();
+    State().IsResting = true;
+    State().Changed.wait_for(lock, RestingTime, [&] { return State().UrgentChanges != seenUrgent; });
+    State().IsResting = false;
     State().Changed.wait(lock, [&] { return State().Changes != seen; });
   }
 }
@@ -118,6 +133,7 @@ void TMainThread::WaitUntil(const std::function<bool()>& condition) {
 void TMainThread::Notify() {
   std::lock_guard lock(State().Lock);
   ++State().Changes;
+  ++State().UrgentChanges;
   State().Changed.notify_all();
 }
 

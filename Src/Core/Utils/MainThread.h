@@ -13,6 +13,7 @@ class TMainThread {
   static bool IsCurrent();
 
   static void Queue(std::function<void()> work);
+  static void QueueLater(std::function<void()> work);  // this may wait for a few ms
 
   // Runs the work on the main thread and waits for its end; an exception of the work is raised here. On the
   // main thread it runs at once. After a stop it returns False without waiting for the end, so the work
