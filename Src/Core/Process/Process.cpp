@@ -177,12 +177,12 @@ TKQProcess::TProgramPtr TKQProcess::Start(const std::stop_token& stop, bool isRe
                       .Error = TProgramStart::Nothing,
                       .Priority = ToPlatform(FThreadPriority),
                       .Processors = FProcessorAffinity};
-  TEnvBlock variables;
+  TStringList changes = FEnvironmentVariables;
   // Without this, programs made with Qt do not tell what stands in their dialogs.
-  if (FUseDialogMonitor) variables.AddOrSet(u"QT_LINUX_ACCESSIBILITY_ALWAYS_ON"_s, u"1"_s);
-  variables.ApplyValues(FEnvironmentVariables);
-  start.Variables = &variables.GetVariables();
-  if (FProcessorAffinity & ~TSystemUtils::GetSystemProcessorAffinity())
+  if (FUseDialogMonitor) changes.insert(changes.begin(), u"QT_LINUX_ACCESSIBILITY_ALWAYS_ON=1"_s);
+  std::optional<TEnvBlock> variables;  // where they are not those of the engine
+  if (!changes.empty()) start.Variables = &variables.emplace(changes).GetVariables();
+  if (FProcessorAffinity && FProcessorAffinity & ~TSystemUtils::GetSystemProcessorAffinity())
     throw EException(Format(u"Process affinity mask %d is not valid on this system.", FProcessorAffinity));
 
   std::unique_ptr<QFile> inputFile;
