@@ -127,8 +127,7 @@ int SpawnAsThisThread(const TProgramStart& start, const TProgramFiles& files, pi
     // Else it may not run, or its interpreter is gone.
     return error != EACCES && error != ENOENT;
   });
-  const bool hasFolder = error == 0 || start.Folder.isEmpty() || QFileInfo(start.Folder).isDir();
-  return hasFolder ? error : ENOTDIR;
+  return error;
 }
 
 int GetNiceness(TProgramPriority priority) {
@@ -184,6 +183,7 @@ std::optional<TProgramStart> StartWithMono(const TProgramStart& start) {
 }
 
 int Spawn(const TProgramStart& start, const TProgramFiles& files, pid_t& id) {
+  if (!start.Folder.isEmpty() && !QFileInfo(start.Folder).isDir()) return ENOTDIR;
   if (start.Priority == TProgramPriority::Normal && start.Processors == 0)
     return SpawnAsThisThread(start, files, id);
 
