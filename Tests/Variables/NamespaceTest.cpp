@@ -5,6 +5,7 @@
 #include "Messaging/Messages.h"
 #include "Process/Environment.h"
 #include "Support.h"
+#include "Utils/Objects/Strings.h"
 #include "Variables/Exceptions.h"
 #include "Variables/GlobalNamespaceManager.h"
 #include "Variables/ScriptObject.h"
@@ -377,6 +378,13 @@ TEST_F(Chain, TellsProgramsOfEachChange) {
   Application->SetParentNamespace(environment);
   const auto inherited = environment->AddVariable({.Name = u"E"_s, .DefaultValue = u"1"_s});
   const auto variable = Project->AddVariable({.Name = u"V"_s, .DefaultValue = u"1"_s, .MakeEnv = true});
+  const auto item = New<TStrings_Wrapper>(TStringList());
+  std::vector<TVariant> text = {u"3"_s};
+  const auto setList = [&] {
+    variable->SetMakeEnv(false);
+    variable->SetAsVariant(TVariantArray{std::shared_ptr<IDispatch>(item)});
+    variable->SetMakeEnv(true);
+  };
   const std::pair<std::function<void()>, std::vector<QString>> changes[] = {
       {[] {}, {u"V=1"_s, u"E=1"_s}},
       {[&] { inherited->SetAsString(u"2"_s); }, {u"V=1"_s, u"E=2"_s}},
@@ -386,6 +394,8 @@ TEST_F(Chain, TellsProgramsOfEachChange) {
       {[&] { Local->AddVariable({.Name = u"v"_s, .MakeEnv = true})->SetAsVariant(3); }, {u"v=3"_s, u"E=2"_s}},
       {[&] { Local->RemoveVariable(u"V"_s); }, {u"V=2"_s, u"E=2"_s}},
       {[&] { Project->AddToEnvironment({u"A=1"_s}); }, {u"A=1"_s, u"V=2"_s, u"E=2"_s}},
+      {setList, {u"A=1"_s, u"E=2"_s}},
+      {[&] { item->Put(u"Text"_s, text); }, {u"A=1"_s, u"V=3\r\n"_s, u"E=2"_s}},
       {[&] { Project->ResetVariables(); }, {u"V=1"_s, u"E=1"_s}}};
   for (const auto& [change, lines] : changes) {
     change();

@@ -288,7 +288,8 @@ void TCustomVariable::SetVariableType(TVariableType type) {
 }
 
 bool TCustomVariable::GetIsComputed() const {
-  return FIsMacro || FState.Lock()->Value.GetKind() == TVariant::TKind::Object;
+  const TVariant::TKind kind = FState.Lock()->Value.GetKind();
+  return FIsMacro || kind == TVariant::TKind::Object || kind == TVariant::TKind::Array;  // maybe of objects
 }
 
 void TCustomVariable::SetMakeEnv(bool makeEnv) {
