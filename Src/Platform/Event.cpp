@@ -1,7 +1,6 @@
 #include "Platform/Event.h"
 
 #include <algorithm>
-#include <atomic>
 
 #include <poll.h>
 #include <sys/eventfd.h>
@@ -11,23 +10,11 @@
 
 namespace Tarvo::Platform {
 
-namespace {
-
-// Of the last event that has gone, for the next one: the system takes its time to make one, and to end it.
-std::atomic<int> Spare = -1;
-
-}  // namespace
-
-TEvent::TEvent() : FDescriptor(Spare.exchange(-1)) {
-  if (FDescriptor < 0) FDescriptor = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
+TEvent::TEvent() : FDescriptor(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)) {
   if (FDescriptor < 0) Fail();
 }
 
-TEvent::~TEvent() {
-  Reset();
-  const int other = Spare.exchange(FDescriptor);
-  if (other >= 0) close(other);
-}
+TEvent::~TEvent() { close(FDescriptor); }
 
 void TEvent::Set() { eventfd_write(FDescriptor, 1); }
 
