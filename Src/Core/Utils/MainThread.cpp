@@ -16,7 +16,7 @@ namespace Tarvo {
 namespace {
 
 // After a look at its queue, a waiting main thread is woken in this time only by what is urgent. In a run of
-// many short programs, each would wake it twice, which costs more than all else that the engine does for it.
+// many short programs, each would wake it twice, which takes a good part of the time that its start needs.
 constexpr auto RestingTime = std::chrono::milliseconds(5);
 
 struct TState {

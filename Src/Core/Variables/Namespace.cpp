@@ -282,14 +282,24 @@ TStringList TVariableNamespace::GetEnvironment() {
     if (state->ForProgramsAsOf == changes) return state->ForPrograms;
   }
   SpecialVariables();  // from now on, the chain tells of changes
-  bool isLasting = true;
+  TVariableList variables = AllVariables();
+  for (auto& variable : variables) variable = FindForPrograms(variable);
+  std::erase(variables, nullptr);
+  const TStringList lines = CollectEnvironment(variables);
+  const auto isComputed = [](const auto& variable) { return ActualVariable(*variable).GetIsComputed(); };
+  if (std::ranges::any_of(variables, isComputed)) return lines;
+  const auto state = FState.Lock();
+  state->ForPrograms = lines;
+  state->ForProgramsAsOf = changes;
+  return lines;
+}
+
+TStringList TVariableNamespace::CollectEnvironment(const TVariableList& variables) {
   const auto& ofProcess = GlobalVariableNamespaces().GetEnvironmentVariableNamespace();
   TStringList lines;
   if (const auto environment = ResolveNamespace(TVariableScope::vtEnvironment))
     lines = environment->FState.Lock()->Added;
-  for (const auto& visible : AllVariables()) {
-    const auto variable = FindForPrograms(visible);
-    if (!variable) continue;
+  for (const auto& variable : variables) {
     const bool isOfRun = variable->GetVariableScope() == TVariableScope::vtEnvironment;
     const QString name = variable->GetName();
     QString value = TextForPrograms(*this, *variable), error;
@@ -300,12 +310,7 @@ TStringList TVariableNamespace::GetEnvironment() {
     // Programs need no line for what they get anyway. One called home must not remove HOME.
     const bool isThere = isOfRun ? isInherited : value.isEmpty() && !Platform::Environment().Has(name);
     if (!isThere || lines.ContainsName(name)) lines.push_back(name + u'=' + value);
-    isLasting = isLasting && !ActualVariable(*variable).GetIsComputed();
   }
-  if (!isLasting) return lines;
-  const auto state = FState.Lock();
-  state->ForPrograms = lines;
-  state->ForProgramsAsOf = changes;
   return lines;
 }
 

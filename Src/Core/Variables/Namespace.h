@@ -183,6 +183,7 @@ class TVariableNamespace : public TSerializableObject {
   void Insert(TState& state, const QString& name, const std::shared_ptr<IVariable>& variable) const;
   bool IsTaken(const QString& name) const;
   std::shared_ptr<const TVariableList> SpecialVariables() const;
+  TStringList CollectEnvironment(const TVariableList& variables);
 
   void PostChange(const IVariable& variable, const TVariant& value) const;
   void AnnounceMacros(IMessageChannel& channel) const;
