@@ -396,7 +396,8 @@ TEST_F(Chain, TellsProgramsOfEachChange) {
       {[&] { Project->AddToEnvironment({u"A=1"_s}); }, {u"A=1"_s, u"V=2"_s, u"E=2"_s}},
       {setList, {u"A=1"_s, u"E=2"_s}},
       {[&] { item->Put(u"Text"_s, text); }, {u"A=1"_s, u"V=3\r\n"_s, u"E=2"_s}},
-      {[&] { Project->ResetVariables(); }, {u"V=1"_s, u"E=1"_s}}};
+      {[&] { Project->ResetVariables(); }, {u"V=1"_s, u"E=1"_s}},
+      {[&] { Namespace(u"Other"_s, vtProject)->AddVariable(inherited); }, {u"V=1"_s}}};
   for (const auto& [change, lines] : changes) {
     change();
     EXPECT_EQ(std::vector<QString>(Local->GetEnvironment()), lines);

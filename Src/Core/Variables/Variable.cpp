@@ -292,6 +292,12 @@ bool TCustomVariable::GetIsComputed() const {
   return FIsMacro || kind == TVariant::TKind::Object || kind == TVariant::TKind::Array;  // maybe of objects
 }
 
+void TCustomVariable::SetVariableScope(TVariableScope scope) {
+  const bool wasForPrograms = IsForPrograms();
+  FVariableScope = scope;
+  if (IsForPrograms() != wasForPrograms) TVariableNamespace::NoteChangedForPrograms();
+}
+
 void TCustomVariable::SetMakeEnv(bool makeEnv) {
   if (FMakeEnv.exchange(makeEnv) != makeEnv) TVariableNamespace::NoteChangedForPrograms();
 }

@@ -37,7 +37,7 @@ class TCustomVariable : public IVariable {
   }
   void SetVariableType(TVariableType type) override;
   TVariableScope GetVariableScope() const override { return FVariableScope; }
-  void SetVariableScope(TVariableScope scope) override { FVariableScope = scope; }
+  void SetVariableScope(TVariableScope scope) override;
   bool GetMakeEnv() const override { return FMakeEnv; }
   void SetMakeEnv(bool makeEnv) override;
   bool GetIsMacro() const override { return FIsMacro; }
