@@ -4,7 +4,7 @@
 #include <limits>
 #include <mutex>
 
-#include <QFile>
+#include <QUrl>
 #include <libxml/SAX2.h>
 #include <libxml/parser.h>
 #include <libxml/parserInternals.h>
@@ -13,6 +13,7 @@
 
 #include "Utils/Encodings.h"
 #include "Utils/Exceptions.h"
+#include "Utils/Path.h"
 #include "Utils/ReplaceFile.h"
 #include "Utils/Streams.h"
 #include "Utils/StringList.h"
@@ -167,7 +168,12 @@ void SkipWhiteSpace(void* context, const xmlChar* text, int size) {
 // The parser keeps its errors, and would print some as well.
 void IgnoreMessage(void*, const char*, ...) {}
 
-TOwned<xmlDoc> Parse(const QByteArray& bytes, const char* encoding, const QByteArray& fileName,
+// Style sheets find by it what is beside them. The name of a folder may have signs such as "#".
+QByteArray ToAddress(const QString& fileName) {
+  return QUrl::toPercentEncoding(ToHostPath(fileName), "/!$&'()*+,;=:@");
+}
+
+TOwned<xmlDoc> Parse(const QByteArray& bytes, const char* encoding, const QByteArray& address,
                      TXMLParseError& error) {
   if (bytes.size() > std::numeric_limits<int>::max()) {
     error.Reason = u"The document is too large"_s;
@@ -182,8 +188,7 @@ TOwned<xmlDoc> Parse(const QByteArray& bytes, const char* encoding, const QByteA
                       XML_PARSE_HUGE | XML_PARSE_COMPACT | XML_PARSE_BIG_LINES |
                       (encoding ? XML_PARSE_IGNORE_ENC : 0);
   TOwned<xmlDoc> document(xmlCtxtReadMemory(parser.get(), bytes.data(), int(bytes.size()),
-                                            fileName.isEmpty() ? nullptr : fileName.data(), encoding,
-                                            options));
+                                            address.isEmpty() ? nullptr : address.data(), encoding, options));
   if (!document) {
     const xmlError& found = parser->lastError;
     error = {QString::fromUtf8(found.message).trimmed(), found.line, found.int2, {}};
@@ -386,7 +391,7 @@ void TXMLDocument::Replace(void* document) {
 
 bool TXMLDocument::Load(const QByteArray& bytes, const char* encoding, const QString& fileName) {
   FParseError = {};
-  TOwned<xmlDoc> document = Parse(bytes, encoding, QFile::encodeName(fileName), FParseError);
+  TOwned<xmlDoc> document = Parse(bytes, encoding, ToAddress(fileName), FParseError);
   const bool isLoaded = document != nullptr;
   if (!isLoaded)
     FParseError.SourceText = GetSourceText(DecodeText(bytes).Text, FParseError.Line, FParseError.Position);
