@@ -255,9 +255,9 @@ TEST(XSLT, WritesHTML) {
 
 TEST(XSLT, TakesParameters) {
   const TXSLTemplate sheet(Parse(SheetBegin +
-                                 u"<x:param name='p'/><x:template match='/'><x:value-of select='$p'/>"
-                                 "</x:template></x:stylesheet>"_s));
-  EXPECT_EQ(sheet.Transform(Parse(u"<a/>"_s), {{u"p"_s, u"'\"ä"_s}}).trimmed(), "'\"ä");
+                                 u"<x:output encoding='ISO-8859-1'/><x:param name='p'/><x:template match='/'>"
+                                 "<x:value-of select='$p'/></x:template></x:stylesheet>"_s));
+  EXPECT_EQ(sheet.Transform(Parse(u"<a/>"_s), {{u"p"_s, u"'\"ä€"_s}}).trimmed(), u"'\"ä€"_s);
 }
 
 TEST(XSLT, WritesLongFilesWholeOrNotAtAll) {

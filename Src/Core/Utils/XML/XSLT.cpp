@@ -109,14 +109,14 @@ std::shared_ptr<void> TXSLTemplate::Apply(const TXMLDocument& document, const TP
   return result;
 }
 
-void TXSLTemplate::Save(const std::shared_ptr<void>& result, QIODevice& output) const {
+void TXSLTemplate::Save(const std::shared_ptr<void>& result, QIODevice& output, bool asUtf8) const {
   auto* sheet = static_cast<xsltStylesheet*>(FStyleSheet.get());
   auto* document = static_cast<xmlDoc*>(result.get());
   if (!document->children) return;  // an empty file has no byte order mark
   const TMessageScope messages;
   const xmlChar* encoding = nullptr;
   XSLT_GET_IMPORT_PTR(encoding, sheet, encoding)
-  const bool isUtf8 = !encoding || xmlParseCharEncoding(Chars(encoding)) == XML_CHAR_ENCODING_UTF8;
+  const bool isUtf8 = asUtf8 || !encoding || xmlParseCharEncoding(Chars(encoding)) == XML_CHAR_ENCODING_UTF8;
   TStreamWriter writer{output};
   xmlOutputBuffer* buffer = xmlOutputBufferCreateIO(
       TStreamWriter::Write, nullptr, &writer, isUtf8 ? nullptr : xmlFindCharEncodingHandler(Chars(encoding)));
@@ -126,11 +126,11 @@ void TXSLTemplate::Save(const std::shared_ptr<void>& result, QIODevice& output) 
   if (!isSaved) messages.Fail();
 }
 
-QByteArray TXSLTemplate::Transform(const TXMLDocument& document, const TParameters& parameters) const {
+QString TXSLTemplate::Transform(const TXMLDocument& document, const TParameters& parameters) const {
   QBuffer output;
   output.open(QIODevice::WriteOnly);
-  Save(Apply(document, parameters), output);
-  return output.data();
+  Save(Apply(document, parameters), output, true);
+  return QString::fromUtf8(output.data());
 }
 
 void TXSLTemplate::TransformToFile(const QString& fileName, const TXMLDocument& document,

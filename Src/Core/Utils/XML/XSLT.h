@@ -16,16 +16,17 @@ class TXSLTemplate {
 
   explicit TXSLTemplate(const TXMLDocument& styleSheet);
 
-  // The output, in the encoding that the style sheet names. The document belongs to this thread meanwhile.
-  QByteArray Transform(const TXMLDocument& document, const TParameters& parameters = {}) const;
-  // Writes the output into a file, without having all of it in memory. What stood there stays when it fails.
+  // The output as a text. The document belongs to this thread meanwhile.
+  QString Transform(const TXMLDocument& document, const TParameters& parameters = {}) const;
+  // Writes the output into a file, in the encoding that the style sheet names, without having all of it in
+  // memory. What stood there stays when it fails.
   void TransformToFile(const QString& fileName, const TXMLDocument& document,
                        const TParameters& parameters = {}) const;
 
  private:
   // The result is a tree of the library.
   std::shared_ptr<void> Apply(const TXMLDocument& document, const TParameters& parameters) const;
-  void Save(const std::shared_ptr<void>& result, QIODevice& output) const;
+  void Save(const std::shared_ptr<void>& result, QIODevice& output, bool asUtf8 = false) const;
 
   std::shared_ptr<void> FStyleSheet;
 };
