@@ -99,8 +99,9 @@ two reads a file, sets a variable and logs a warning:
 ```
 %s```
 
-- A script named `Condition` is an expression: its action runs only if that is true. In JavaScript and VBScript, it
-  has no `Action`: write `WScript` there.
+- Scripts do not replace `%%CITY%%`: write `CITY`, and in Python and PowerShell see [Variables](#variables).
+- A script named `Condition` is an expression, such as `CITY == "Graz"` in JavaScript: its action runs only if that is
+  true. In JavaScript and VBScript, it has no `Action`: write `WScript` there.
 - Where a script decides, 0, `False`, `no` and what is empty count as false, and all else as true,
   in JavaScript also `[]`.
 - An error that a script does not handle fails its action. In JavaScript and VBScript, its message counts the header of
