@@ -50,6 +50,7 @@ class TIncludeProjectAction : public TCallingAction<TKQAction>,
 
   QString FProjectFile, FRunActionList;
   std::shared_ptr<TProjectParameterCollection> FParams = New<TProjectParameterCollection>();
+  bool FAreParamsLines = false;  // older projects have these beside the collection, which counts
   bool FShareHostVariableNameSpace = true, FFailIfUndefinedVars = false, FLogParameters = false;
 };
 
