@@ -13,6 +13,7 @@ class TPart : public TSerializableObject {
     c.Property("Flag", &TPart::Flag).Default(true);
     c.Property("Hint", &TPart::Hint).NotStored().Forced();
     c.Property("Lines", &TPart::Lines);
+    c.Property("Owner", &TPart::Owner).NotStored();
     c.Property("Secret", &TPart::Secret).Encrypted();
     c.Property("Text", &TPart::Text).RenamedFrom("Caption");
     c.Property("Type", &TPart::Type).Default(TVariableType::btVariant);
@@ -23,6 +24,7 @@ class TPart : public TSerializableObject {
   bool Flag = true, IsLoaded = false;
   QString Hint, Secret, Text;
   TStringList Lines;
+  std::shared_ptr<TPart> Owner;
   TVariableType Type = TVariableType::btVariant;
 };
 
@@ -116,6 +118,19 @@ TEST_F(XMLFormats, ReadElements) {
   EXPECT_EQ(MessageOf([&] { read(u"<bad.bad/>"_s); }), u"class : bad.bad not registered (line 1)"_s);
   EXPECT_EQ(MessageOf([&] { TXMLReader::Deserialize(LoadXML(u"<html/>"_s)); }), u"Invalid project file"_s);
   EXPECT_EQ(TXMLReader::Deserialize(LoadXML(u"<orvane/>"_s)), nullptr);
+  SetOmissionProc({});
+}
+
+// The object itself stands among the children.
+TEST_F(XMLFormats, PassOverTheReferencesOfOlderFiles) {
+  QStringList omissions;
+  SetOmissionProc([&](const TOmission& omission, bool&) { omissions.append(omission.GetMessage()); });
+  TXMLReader::Deserialize(LoadXML(u"<orvane><test.part><owner/><gone></gone></test.part></orvane>"_s));
+  TTRXMLReader(LoadXML(uR"(<TRXML><Object Class="TPart">
+      <Property name="Owner" type="IPart"/><Property name="Gone" type="IPart"></Property>
+    </Object></TRXML>)"_s))
+      .ReadObject();
+  EXPECT_EQ(omissions, QStringList());
   SetOmissionProc({});
 }
 

@@ -137,7 +137,9 @@ TTolerantReading::~TTolerantReading() { IsTolerant = FOuter; }
 
 const TPropertyInfo* FindStoredProperty(const TSerializableObject& object, QStringView name) {
   const TPropertyInfo* property = object.GetClass().FindProperty(name);
-  return property && property->IsPublished() && !property->IsReadOnly() ? property : nullptr;
+  const bool isStored = property && property->IsPublished() && !property->IsReadOnly() &&
+                        property->GetKind() != TValueKind::Object;
+  return isStored ? property : nullptr;
 }
 
 TValueReader::TValueReader(TSerializableObject& object)

@@ -94,7 +94,7 @@ void ReadProperty(const TXMLNode& element, TSerializableObject& object, TValueRe
   const QString name = element.GetAttribute(u"name");
   const TPropertyInfo* property = FindStoredProperty(object, object.GetRenamedProperty(name));
   QString text = ReadXMLText(element);
-  if (!property) return ReportUnknownValue(object, name, text, GetPlace(element));
+  if (!property) return ReportUnknownElement(object, name, element);
   const QString type = property->GetTypeName(), storedType = element.GetAttribute(u"type", type);
   if (!SameAscii(GetTypeFamily(storedType), GetTypeFamily(type))) {
     const auto convert = TSerializationRegistry::GetTypeConvertor(storedType, type);

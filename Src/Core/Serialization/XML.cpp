@@ -71,7 +71,7 @@ void ReadChild(const TXMLNode& element, const QString& name,
   if (!info) {
     info =
         FindStandInClass(*parent, name, [&element](QStringView value) { return HasValue(element, value); });
-    if (!info && !name.contains(u'.')) return ReportUnknownValue(*parent, name, element.GetText(), place);
+    if (!info && !name.contains(u'.')) return ReportUnknownElement(*parent, name, element);
     ReportUnknownClass(name, place);
     if (!info) return;
   }
@@ -163,6 +163,11 @@ void ReportStrayText(const TXMLNode& object) {
     const QString text = Trim(node.GetText()).toString();
     if (!text.isEmpty()) ReportUnknownValue(object.GetName(), text, GetPlace(node));
   }
+}
+
+void ReportUnknownElement(const TSerializableObject& object, const QString& name, const TXMLNode& element) {
+  const bool isReference = !element.GetFirstChild() && !element.GetName().contains(u'.');
+  if (!isReference) ReportUnknownValue(object, name, element.GetText(), GetPlace(element));
 }
 
 TTextPosition GetPlace(const TXMLNode& node) { return {.Line = node.GetLine()}; }

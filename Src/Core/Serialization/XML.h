@@ -41,6 +41,9 @@ void WriteXMLText(TXMLNode element, const QString& text, bool asCData);
 QString ReadXMLText(const TXMLNode& element);
 
 void ReportStrayText(const TXMLNode& object);  // between the members
+// For a value that the object does not have. Older projects have an empty element for each object that a
+// property refers to, which stands among the children: nothing is lost with it.
+void ReportUnknownElement(const TSerializableObject& object, const QString& name, const TXMLNode& element);
 
 TTextPosition GetPlace(const TXMLNode& node);  // in its file, for messages
 
