@@ -1,5 +1,6 @@
 #include "Scripting/Automation/FileOperations.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <stdexcept>
 
@@ -9,6 +10,7 @@
 #include "Platform/Folder.h"
 #include "Platform/NewFile.h"
 #include "Platform/OpenFile.h"
+#include "ProjectObjects/FileSets/FileSetScan.h"
 #include "Scripting/Automation/ScriptError.h"
 #include "Utils/Path.h"
 #include "Utils/ReplaceFile.h"
@@ -262,7 +264,7 @@ QStringList ListNames(const QString& folder, bool wantsFolders) {
   QStringList names;
   while (reader.Next())
     if (reader.IsFolder() == wantsFolders) names.append(reader.GetName());
-  names.sort();
+  std::ranges::sort(names, PrecedesByName);
   return names;
 }
 
