@@ -133,6 +133,20 @@ TEST_F(Automation, TextStreams) {
         letter + u"\") : f.Write \"\u00FC\""_s);
     EXPECT_EQ(Read(u"old"_s), changed);
   }
+  // Nor do lines change their end, by which the next run may split the text. Mixed ones get LF.
+  const struct {
+    QByteArray Old, Changed;
+  } lines[] = {{"a\r\nb\r\n", "x\r\n\r\ny\r\n"},
+               {QByteArray("\xFF\xFE\r\0\n\0", 6), QByteArray("\xFF\xFEx\0\r\0\n\0\r\0\n\0y\0\r\0\n\0", 18)},
+               {"a\r\nb\n", "x\n\ny\n"},
+               {"a", "x\n\ny\n"}};
+  for (const auto& [old, changed] : lines) {
+    ReplaceFile(Path(u"old"_s), old);
+    Run(begin +
+        u"Set f = fso.OpenTextFile(\"old\", 2) : f.WriteLine \"x\" : f.WriteBlankLines 1 : f.Close\n"
+        "fso.OpenTextFile(\"old\", 8).WriteLine \"y\""_s);
+    EXPECT_EQ(Read(u"old"_s), changed);
+  }
   // A script can also ask for plain text.
   for (const QString& open : {u"fso.OpenTextFile(\"old\", 2, True, 0)"_s, u"fso.CreateTextFile(\"old\")"_s}) {
     ReplaceFile(Path(u"old"_s), QByteArray("\xFF\xFE\x61\0", 4));
