@@ -488,14 +488,29 @@ TEST_F(FileSet, NeedsWhatFiltersAndExcludePatternsName) {
     EXPECT_EQ(MessageOf([&] { Refresh(); }), u"Failed to prepare FileSet."_s) << text.toStdString();
   }
   Files->GetFilterList().Clear();
-  Exclude(u"%DAY%/"_s);
-  EXPECT_EQ(MessageOf([&] { Refresh(); }), u"Failed to prepare FileSet."_s);
-  EXPECT_EQ(Action.Log.back(), u"Error: Exclude pattern \"%DAY%/\" is empty"_s);
+  const QString drive = u"leads to a drive of Windows, so that it would leave out nothing"_s;
+  const struct {
+    QString Day, Item, Error;
+  } items[] = {{{}, u"%DAY%/"_s, u"is empty"_s},
+               {u"\r\n"_s, u"%DAY%"_s, u"is empty"_s},
+               {u" \r\n"_s, u"%DAY%\\"_s, u"is empty"_s},
+               {u"C:\\a"_s, u"%DAY%\\*"_s, drive},
+               {{}, u"c:/a"_s, drive},
+               {{}, u"\\\\server\\share\\a"_s, drive}};
+  for (const auto& [value, item, error] : items) {
+    Files->GetExcludePatternList().Clear();
+    Exclude(item);
+    day->SetAsVariant(value);
+    EXPECT_EQ(MessageOf([&] { Refresh(); }), u"Failed to prepare FileSet."_s);
+    EXPECT_EQ(Action.Log.back(), Format(u"Error: Exclude pattern \"%s\" %s", item, error));
+  }
+  Make({u"a:b"_s});
+  EXPECT_THAT(FindWith(u"*"_s, true, {u"a:*"_s}), ElementsAre(u"a"_s));
 
   // As one pattern, a list would mean no file.
   Files->GetExcludePatternList().Clear();
   Exclude(u"%DAY%"_s);
-  day->SetAsVariant(u"a\r\n"_s);
+  day->SetAsVariant(u"a*\r\n"_s);
   EXPECT_THAT(Refresh(), ElementsAre());
   day->SetAsVariant(u"a\r\nb"_s);
   for (const QString& kind : {u"Exclude"_s, u"Include"_s}) {

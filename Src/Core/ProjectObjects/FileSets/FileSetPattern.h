@@ -8,8 +8,10 @@ namespace Tarvo {
 class IKQActionInternal;
 
 // False also where a name is missing, and only the separator of %NAME%/ is left: that would mean all files,
-// or none. The reason is then a message of the action.
-bool ExpandName(IKQActionInternal& action, const QString& label, const QString& text, QString& result);
+// or none. The reason is then a message of the action. In a pattern, the blanks and line breaks around a name
+// do not count: the empty line that a program has written is no name, either.
+bool ExpandName(IKQActionInternal& action, const QString& label, const QString& text, QString& result,
+                bool isPattern = false);
 
 // Files that a file set takes, or leaves out. See FileSetRules.h for what can be written.
 class TKQFileSetPattern : public TSerializableObject {
