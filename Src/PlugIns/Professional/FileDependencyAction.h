@@ -2,6 +2,7 @@
 
 #include "Actions/Base.h"
 #include "Actions/Facets.h"
+#include "ProjectObjects/FileSets/FileFinder.h"
 #include "Utils/DateTime.h"
 
 namespace Tarvo {
@@ -37,7 +38,7 @@ class TFileDependencyAction : public TKQAction, public IKQActionFollowsChildren 
   QDateTime MatchDateTime();
   QDateTime FileFolderDateTime();
   // The files that the lines name: files, folders and masks. Tells which of them do not exist.
-  TStringList ExpandPathNames(const QString& lines, bool recurse, bool& isMissing);
+  TStringList ExpandPathNames(const QString& lines, const TFileFinder::TRules& rules, bool& isMissing);
 
   QDateTime GetLastRun() const;
   void SetLastRun(const QDateTime& moment);
