@@ -450,7 +450,7 @@ TEST_F(UserActions, RunPrograms) {
   SetScript(action, u"GetExecutablePath", u"return Context.PropertyStore.Path;"_s);
   SetScript(action, u"GetStartDir", {});
   SetScript(action, u"GetEnvironmentBlock",
-            u"EnvironmentBlock.Clear(); EnvironmentBlock.AddOrSet('A', 'b c');"_s);
+            u"EnvironmentBlock.Clear(); EnvironmentBlock.AddOrSet('A', 'b c\\nd');"_s);
   SetScript(action, u"GetCommandLine",
             u"CommandLine.AddArgument('-c', Context.PropertyStore.Command, 4);"
             "CommandLine.AddPasswordArgument('', '\"top secret\"', 4);"
@@ -469,8 +469,8 @@ TEST_F(UserActions, RunPrograms) {
     return RunActions({{.Name = u"SHELLPATH"_s, .DefaultValue = u"/bin/sh"_s}}, Text(u"Shell"_s, properties));
   };
   EXPECT_THAT(run({u"as.command = \"echo \\\"$A$HOME, $0 $1\\\"; [ -e sh ] && exit 3\""_s}),
-              ElementsAre(u"Shell"_s, u"  Information: <b c, ***** *****>"_s, u"  Information: Good 3"_s,
-                          u"The run has succeeded."_s));
+              ElementsAre(u"Shell"_s, u"  Information: <b c"_s, u"      d, ***** *****>"_s,
+                          u"  Information: Good 3"_s, u"The run has succeeded."_s));
   EXPECT_THAT(
       run({u"as.command = \"echo x >&2\""_s, u"as.live = True"_s}),
       ElementsAre(u"Shell"_s, u"  Information: -c \"echo x >&2\" \"*****\" *****"_s, u"  Information: !x!"_s,
