@@ -12,7 +12,7 @@ class TShellEnvironment : public TAutomationObject {
 
   int GetCount() const { return int(FContext->GetEnvironment().GetEntries().size()); }
   QString GetItem(const QString& name) const;  // empty when there is none
-  void Remove(const QString& name) const { FContext->GetEnvironment().Remove(name); }
+  void Remove(const QString& name) const { FContext->RemoveEnvironmentVariable(name); }
   TVariant GetItems() const;  // NAME=VALUE
 
  protected:
