@@ -6,6 +6,7 @@
 #include <QTemporaryDir>
 
 #include "Actions/ActionScript.h"
+#include "Actions/OutputMonitor.h"
 #include "Options/General.h"
 #include "Platform/Environment.h"
 #include "Platform/ScriptDebugging.h"
@@ -266,6 +267,28 @@ TEST_F(ActionScripts, SayWhatIsWrongAndWhere) {
   EXPECT_THAT(
       RunWith(JS, u"a ="_s, u"Condition"_s),
       AllOf(HasSubstr("Error In Expression:\r\n"), HasSubstr("SyntaxError"), HasSubstr("\r\nCharacter: 4")));
+}
+
+// Such a script may delete what it has not copied. Its warning fails no action whose monitor looks for
+// errors.
+TEST_F(ActionScripts, WarnOnceOfWhatIsNotThereWhenTheyGoOnWithoutIt) {
+  SetGlobalScript(VB,
+                  u"Sub Copy\nCreateObject(\"WScript.Shell\").Run \"/no/xcopy secret\", 0, True\nEnd Sub"_s);
+  const auto monitor = New<TKQActionOutputMonitor>();
+  monitor->SetMatchString(u"Error"_s);
+  Action->AddChildObject(monitor);
+  EXPECT_EQ(RunWith(VB,
+                    u"On Error Resume Next\nSet f = CreateObject(\"Scripting.FileSystemObject\")\n"
+                    "For i = 1 To 2\nCopy\nRunProcess \"/no/zip\", \"\", True, True, \"\"\n"
+                    "Set x = GetObject(\"no:such\")\nf.CopyFile \"/etc/passwd\", \"E:\\Backup\\\" & i\n"
+                    "f.DeleteFile \"/no/file\"\nNext"_s),
+            "Warning: On Error Resume Next hides that \"/no/xcopy\" cannot be used here.\n"
+            "Warning: On Error Resume Next hides that \"/no/zip\" cannot be used here.\n"
+            "Warning: On Error Resume Next hides that \"no:such\" cannot be used here.\n"
+            "Warning: On Error Resume Next hides that \"E:\" cannot be used here.\n"
+            "Information: It has run.\n");
+  EXPECT_TRUE(Runner.GetRunResult());
+  EXPECT_THAT(RunWith(VB, u"Copy"_s), Not(HasSubstr("Warning")));
 }
 
 TEST_F(ActionScripts, IncludeFiles) {

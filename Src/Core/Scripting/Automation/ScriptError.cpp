@@ -112,7 +112,8 @@ EScriptError::EScriptError(int number, const QString& description, const QString
     : EException(MessageFor(number, description, subject)),
       FNumber(number),
       FDescription(description),
-      FSource(source) {}
+      FSource(source),
+      FSubject(subject) {}
 
 void EScriptError::SetOrigin(const QString& source, const TScriptPosition& position) {
   if (FSource.isEmpty()) FSource = source;

@@ -58,6 +58,7 @@ class EScriptError : public EException {
   int GetNumber() const { return FNumber; }
   const QString& GetDescription() const { return FDescription; }
   const QString& GetSource() const { return FSource; }  // who has raised it; empty: what runs the script
+  const QString& GetSubject() const { return FSubject; }
 
   const TScriptPosition& GetPosition() const { return FPosition; }
   // Says who has raised the error and where, unless that is known already.
@@ -66,7 +67,7 @@ class EScriptError : public EException {
 
  private:
   int FNumber;
-  QString FDescription, FSource;
+  QString FDescription, FSource, FSubject;
   TScriptPosition FPosition;
 };
 
