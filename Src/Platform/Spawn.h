@@ -20,6 +20,10 @@ TDescriptor OpenNothing();
 // where there is no Mono.
 std::optional<TProgramStart> StartWithMono(const TProgramStart& start);
 
+// Why a script cannot start, where the system would only say that it is not there, or no program. Empty when
+// that is not so.
+QString FindScriptFault(const TProgramStart& start);
+
 // Answers the system's error code, or 0.
 int Spawn(const TProgramStart& start, const TProgramFiles& files, pid_t& id);
 

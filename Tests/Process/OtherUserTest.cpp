@@ -124,13 +124,18 @@ TEST(OtherUser, DISABLED_GivesItsVariablesAndPriorityInHost) {
 }
 
 TEST(OtherUser, DISABLED_StartsNothingWithoutTheRightPasswordInHost) {
+  const QTemporaryDir folder;
+  QFile batchFile(folder.filePath(u"build.bat"_s));
+  ASSERT_TRUE(batchFile.open(QFile::WriteOnly) && batchFile.write("echo done"));
+  batchFile.close();
   const struct {
     QString Program, Password, Message;
   } cases[] = {{u"id"_s, u"wrong"_s, u"Authentication failure"_s},
                {u"/no/such"_s, u"pass word"_s, u"No such file or directory"_s},
                {u"/etc/passwd"_s, u"pass word"_s, u"Permission denied"_s},
                {u"/proc/1/root/bin/sh"_s, u"pass word"_s, u"Permission denied"_s},  // which only root sees
-               {u"no-such"_s, u"pass word"_s, u"The user has no such program in PATH"_s}};
+               {u"no-such"_s, u"pass word"_s, u"The user has no such program in PATH"_s},
+               {batchFile.fileName(), u"pass word"_s, u"Batch files run only on Windows"_s}};
   for (const auto& [program, password, message] : cases) {
     TKQProcess process;
     SetUser(process, password);

@@ -308,17 +308,30 @@ TEST(Process, FindsAndStartsProgramsAsShellsDo) {
   write(u"bin/script"_s, QByteArrayLiteral("MZ='\n\0'; echo $0 $1"), executable);
   write(u"bin/foreign"_s, QByteArrayLiteral("\177ELF\0"), executable);
   write(u"bin/locked"_s, "echo", QFile::ReadOwner);
+  write(u"bin/old"_s, "#!/no/such -u\necho", executable);
+  write(u"bin/fromwindows"_s, "#! /bin/sh\r\necho", executable);
+  write(u"bin/unnamed"_s, QByteArray(100, '#') + "\r\necho", executable);
+  write(u"bin/Build.CMD"_s, "\nmd out\necho done", executable);
+  write(u"bin/forboth.cmd"_s, ":; echo $1; exit\n@echo %1\r\n", executable);
 
   const QString error = u"Failed to execute program. Error : "_s;
   const struct {
     QString Path, Program, Result;
-  } cases[] = {{u"bin"_s, u"script"_s, u"bin/script -x"_s},
-               {u"/no/such:bin"_s, u"./bin/script"_s, u"./bin/script -x"_s},
-               {u"bin:"_s, u"here"_s, u"./here"_s},
-               {u"bin"_s, u"here"_s, error + u"here: No such file or directory"_s},
-               {u"bin"_s, u"foreign"_s, error + u"foreign: Exec format error"_s},
-               {u"bin:/usr/bin"_s, u"locked"_s, error + u"locked: Permission denied"_s},
-               {{}, u"true"_s, {}}};
+  } cases[] = {
+      {u"bin"_s, u"script"_s, u"bin/script -x"_s},
+      {u"/no/such:bin"_s, u"./bin/script"_s, u"./bin/script -x"_s},
+      {u"bin:"_s, u"here"_s, u"./here"_s},
+      {u"bin"_s, u"here"_s, error + u"here: No such file or directory"_s},
+      {u"bin"_s, u"foreign"_s, error + u"foreign: Exec format error"_s},
+      {u"bin:/usr/bin"_s, u"locked"_s, error + u"locked: Permission denied"_s},
+      {u"bin"_s, u"old"_s, error + u"old: There is no interpreter /no/such, which the script needs"_s},
+      {u"bin"_s, u"fromwindows"_s,
+       error +
+           u"fromwindows: There is no interpreter /bin/sh\\r, which the script needs: its lines end with CR LF"_s},
+      {u"bin"_s, u"unnamed"_s, error + u"unnamed: The lines of the script end with CR LF, as on Windows"_s},
+      {u"bin"_s, u"Build.CMD"_s, error + u"Build.CMD: Batch files run only on Windows"_s},
+      {u"bin"_s, u"forboth.cmd"_s, u"-x"_s},
+      {{}, u"true"_s, {}}};
   for (const auto& [path, program, result] : cases) {
     TKQProcess process;
     process.SetStartDir(folder.path());
