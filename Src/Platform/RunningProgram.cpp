@@ -320,6 +320,7 @@ int TRunningProgram::GetExitCode() const {
 
 void TRunningProgram::EndTree() {
   if (FId < 0 || FExitCode) return;
+  const auto lock = KeepHost();
   // They are stopped first: a stopped process starts no other one, and those it has started stay its own.
   std::set<pid_t> tree = {FId}, groups;
   pid_t firstGroup = 0;  // of the program that su has started
