@@ -69,7 +69,7 @@ class TProjectRunner {
   std::stop_token GetCancellationToken() const;
   void ProjectTargetUpdated();  // the entry list has changed
 
-  std::function<void()> OnStateChanged;
+  std::function<void()> OnStateChanged;  // comes for each halt, now and then twice: see GetState().Halts
   std::function<void()> OnCompleted;
 
  private:

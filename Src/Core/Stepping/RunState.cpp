@@ -30,6 +30,7 @@ TSummaryState::TSummaryState(const TRunState& state)
       CanStop(state.CanStop()),
       IsStopped(state.Activity == TTargetState::asStopped),
       IsRunning(state.Activity == TTargetState::asRunning),
-      IsWaiting(state.Activity == TTargetState::asPaused) {}
+      IsWaiting(state.Activity == TTargetState::asPaused),
+      Halts(state.Halts) {}
 
 }  // namespace Tarvo

@@ -18,6 +18,7 @@ struct TActionFacts {
 
 struct TRunState {
   TTargetState Activity = TTargetState::asStopped;
+  int Halts = 0;                              // of the run so far
   std::optional<TActionFacts> CurrentAction;  // while it executes
   std::optional<TActionFacts> NextAction;
 
@@ -50,6 +51,7 @@ struct TSummaryState {
   bool IsStopped = true;
   bool IsRunning = false;
   bool IsWaiting = false;  // paused
+  int Halts = 0;           // of the run so far: a step can be over before anybody sees it go on
 
   bool operator==(const TSummaryState&) const = default;
 };
