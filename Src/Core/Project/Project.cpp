@@ -148,7 +148,7 @@ bool TKQProject::GetProjectHasActions() const {
 }
 
 std::shared_ptr<TKQAction> TKQProject::FindActionByOriginalID(const QString& id) const {
-  for (const auto& list : FActionLists->ToList())
+  for (const auto& list : FActionLists->GetOwnLists())
     if (auto action = list->FindActionByOriginalID(id)) return action;
   return nullptr;
 }
