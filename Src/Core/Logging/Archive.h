@@ -25,7 +25,7 @@ class EKQLogErrorException : public EException {
   using EException::EException;
 };
 
-// The archive belongs to another run at the moment, or to an editor.
+// The archive belongs to a run at the moment, or to an editor.
 class EKQLogInUseException : public EKQLogErrorException {
  public:
   using EKQLogErrorException::EKQLogErrorException;
