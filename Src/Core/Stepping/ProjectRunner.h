@@ -59,7 +59,8 @@ class TProjectRunner {
 
   // Serves the main thread's queue, and raises an error that has ended a run.
   void Pump();
-  // Stops the run and waits for its end. No other one begins meanwhile, not even in OnCompleted.
+  // Stops the run and waits for its end. No other one begins meanwhile, not even in OnCompleted. A closeEvent
+  // that may come while a callback asks the user calls Stop instead, and OnCompleted closes the window.
   void Shutdown();
 
   bool GetIsRunning() const { return FRun != nullptr; }

@@ -21,6 +21,7 @@ struct TIncludedProjectHooks {
   std::function<TInstance(const QString& projectFile, const TInstance& parent, bool useLogFile,
                           bool hookNamespace)>
       OnOpenProject;
+  // False: the host keeps the project open. It has to load it again before runs of its own leave a log.
   std::function<bool(const QString& projectFile, const QString& parentProjectFile)> OnReleaseProject;
   std::function<void(const TInstance& instance)> OnProjectReady;
 };
