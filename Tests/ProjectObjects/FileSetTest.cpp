@@ -525,8 +525,9 @@ TEST_F(FileSet, NeedsWhatFiltersAndExcludePatternsName) {
     EXPECT_EQ(MessageOf([&] { Refresh(); }), u"Failed to prepare FileSet."_s);
     EXPECT_EQ(Action.Log.back(), Format(u"Error: Exclude pattern \"%s\" %s", item, error));
   }
-  Make({u"a:b"_s});
-  EXPECT_THAT(FindWith(u"*"_s, true, {u"a:*"_s}), ElementsAre(u"a"_s));
+  Make({u"a:b"_s, u"z:/a"_s});
+  day->SetAsVariant(u" "_s);
+  EXPECT_THAT(FindWith(u"*"_s, true, {u"a:*"_s, u"z:/"_s, u"%DAY%"_s}), ElementsAre(u"a"_s));
 
   // As one pattern, a list would mean no file.
   Files->GetExcludePatternList().Clear();

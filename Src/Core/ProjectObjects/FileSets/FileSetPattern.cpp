@@ -10,10 +10,10 @@ namespace Tarvo {
 
 namespace {
 
-// As do C:\x and \\server\share\x, but not a:b, which can be the name of a file here.
+// As do C:\x and \\server\share\x, but not a:b and z:/, which can be names here.
 bool LeadsToDrive(const QString& item) {
-  const QString drive = ExtractFileDrive(item);
-  return !drive.isEmpty() && (item.startsWith(drive + u'\\') || item.startsWith(drive + u'/'));
+  const qsizetype end = ExtractFileDrive(item).size();
+  return end > 0 && item.size() > end + 1 && (item[end] == u'\\' || item[end] == u'/');
 }
 
 }  // namespace
@@ -21,7 +21,7 @@ bool LeadsToDrive(const QString& item) {
 bool ExpandName(IKQActionInternal& action, const QString& label, const QString& text, QString& result,
                 bool isPattern) {
   if (!action.TryExpandExpression(label, text, result, true)) return false;
-  const QStringView name = isPattern ? Trim(result) : result;
+  const QStringView name = isPattern && result.contains(u'\n') ? Trim(result) : result;
   if (text == result || !std::ranges::all_of(name, [](QChar c) { return c == u'/' || c == u'\\'; }))
     return true;
   action.SendMessage(label + u" is empty"_s, TStatusTag::Error);

@@ -8,8 +8,8 @@ namespace Tarvo {
 class IKQActionInternal;
 
 // False also where a name is missing, and only the separator of %NAME%/ is left: that would mean all files,
-// or none. The reason is then a message of the action. In a pattern, the blanks and line breaks around a name
-// do not count: the empty line that a program has written is no name, either.
+// or none. The reason is then a message of the action. In a pattern, the empty line that a program has
+// written is no name, either. A blank alone is one: people write it where nothing is to be left out.
 bool ExpandName(IKQActionInternal& action, const QString& label, const QString& text, QString& result,
                 bool isPattern = false);
 
