@@ -50,10 +50,11 @@ TFileSetPatternItem ItemOf(QStringView pattern, const QString& baseDirectory, bo
   const qsizetype baseLength = LengthOfBase(item.Folder, baseDirectory, isInclude);
   item.HasBase = baseLength > 0;
   item.Folder = WithoutDots(item.Folder.mid(baseLength));
+  if (isInclude || !item.HasBase || item.Mask.isEmpty()) return item;
   // Who writes the whole path of a folder that is to stay means all that is in it, also without a last "/".
-  const bool isPathOfFolder = !isInclude && item.HasBase && !item.Mask.isEmpty() &&
-                              QFileInfo(baseDirectory + item.Folder + item.Mask).isDir();
-  if (isPathOfFolder) item.Folder += std::exchange(item.Mask, {}) + u'/';
+  const QFileInfo named(baseDirectory + item.Folder + item.Mask);
+  item.IsFile = named.exists() && !named.isDir();
+  if (named.isDir()) item.Folder += std::exchange(item.Mask, {}) + u'/';
   return item;
 }
 
