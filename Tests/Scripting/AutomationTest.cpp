@@ -220,7 +220,7 @@ TEST_F(Automation, FilesAndFolders) {
                {u"fso.CreateTextFile \"C:\\x\""_s, u"76"_s},
                {u"fso.CopyFile \"keep\", \"e\""_s, u"70"_s},
                {u"fso.CopyFile \"keep\", \"alias\" : fso.CopyFile \"alias\", \"keep\""_s, u"0"_s},
-               {u"fso.CreateTextFile(\"e/f\").Close : fso.CopyFile \"e/f\", \"link/\""_s, u"70"_s},
+               {u"fso.CreateTextFile(\"e/f\").Close : fso.CopyFile \"e/f\", \"link/\""_s, u"0"_s},
                {u"fso.CopyFolder \"e\", \"e/sub/e\""_s, u"70"_s},
                {u"fso.MoveFile \"keep\", \"link\""_s, u"58"_s},
                {u"fso.GetFile(\"keep\").Attributes = 1 : fso.DeleteFile \"keep\""_s, u"70"_s},

@@ -67,15 +67,14 @@ void CheckOverwriting(const QFileInfo& target, const TCopyRules& rules) {
   if (!rules.CanOverwrite) throw EScriptError(FileAlreadyExists, target.filePath());
 }
 
-// False where one of the two is a link to the other. Raises where the target has to stay, and where both are
-// the same file: mostly, a script has not found in the path what it wanted to replace.
+// False where a link makes both the same file. Raises where the target has to stay, and where both paths are
+// the same: mostly, a script has not found in the path what it wanted to replace.
 bool NeedsCopy(const QFileInfo& file, const QFileInfo& target, const TCopyRules& rules) {
   if (!target.exists()) return true;
   CheckOverwriting(target, rules);
   if (target.isDir()) throw EScriptError(PermissionDenied, target.filePath());
   if (IsSame(file, target)) {
-    const bool hasLink = file.isSymLink() || target.isSymLink();
-    if (hasLink && file.filePath() != target.filePath()) return false;
+    if (file.filePath() != target.filePath()) return false;
     throw EScriptError(int(PermissionDenied), u"Permission denied. It would be copied onto itself"_s, {},
                        target.filePath());
   }
