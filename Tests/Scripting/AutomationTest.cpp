@@ -139,6 +139,7 @@ TEST_F(Automation, TextStreams) {
   } lines[] = {{"a\r\nb\r\n", "x\r\n\r\ny\r\n"},
                {QByteArray("\xFF\xFE\r\0\n\0", 6), QByteArray("\xFF\xFEx\0\r\0\n\0\r\0\n\0y\0\r\0\n\0", 18)},
                {"a\r\nb\n", "x\n\ny\n"},
+               {"#!/bin/sh\r\n", "x\n\ny\n"},
                {"a", "x\n\ny\n"}};
   for (const auto& [old, changed] : lines) {
     ReplaceFile(Path(u"old"_s), old);
@@ -147,6 +148,11 @@ TEST_F(Automation, TextStreams) {
         "fso.OpenTextFile(\"old\", 8).WriteLine \"y\""_s);
     EXPECT_EQ(Read(u"old"_s), changed);
   }
+  // A line that was split off at LF has its CR already.
+  ReplaceFile(Path(u"old"_s), "a\r\nb\r\n");
+  Run(begin +
+      u"s = Split(fso.OpenTextFile(\"old\").ReadAll, vbLf) : fso.OpenTextFile(\"old\", 2).WriteLine s(1)"_s);
+  EXPECT_EQ(Read(u"old"_s), "b\r\n");
   // A script can also ask for plain text.
   for (const QString& open : {u"fso.OpenTextFile(\"old\", 2, True, 0)"_s, u"fso.CreateTextFile(\"old\")"_s}) {
     ReplaceFile(Path(u"old"_s), QByteArray("\xFF\xFE\x61\0", 4));

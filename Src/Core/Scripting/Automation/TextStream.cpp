@@ -68,8 +68,10 @@ class TFileTarget : public ITextTarget {
   TTextEncoding FEncoding;
 };
 
-// CR LF where all lines have it. Where a script has written both, its next run does the same again.
+// CR LF where all lines have it. Where a script has written both, its next run does the same again. What
+// names its interpreter starts only with LF.
 QString LineEndOf(QStringView text) {
+  if (text.startsWith(u"#!")) return u"\n"_s;
   for (qsizetype end = -1; (end = text.indexOf(u'\n', end + 1)) >= 0;)
     if (!text.first(end).endsWith(u'\r')) return u"\n"_s;
   return text.contains(u'\n') ? u"\r\n"_s : u"\n"_s;
@@ -190,6 +192,11 @@ void TTextStream::Write(const QString& text) {
   if (!FTarget) throw EScriptError(BadFileMode);
   FTarget->Write(text);
   Pass(text);
+}
+
+// What a script has split at LF ends with its CR already.
+void TTextStream::WriteLine(const QString& text) {
+  Write(text + (text.endsWith(u'\r') ? u"\n"_s : FLineEnd));
 }
 
 void TTextStream::WriteBlankLines(int count) {
