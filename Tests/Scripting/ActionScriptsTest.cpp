@@ -272,23 +272,23 @@ TEST_F(ActionScripts, SayWhatIsWrongAndWhere) {
 // Such a script may delete what it has not copied. Its warning fails no action whose monitor looks for
 // errors.
 TEST_F(ActionScripts, WarnOnceOfWhatIsNotThereWhenTheyGoOnWithoutIt) {
-  SetGlobalScript(VB,
-                  u"Sub Copy\nCreateObject(\"WScript.Shell\").Run \"/no/xcopy secret\", 0, True\nEnd Sub"_s);
+  SetGlobalScript(VB, u"Sub Copy\nr.Run \"/no/xcopy secret\", 0, True\nEnd Sub"_s);
+  RunWith(VB, u"Set r = CreateObject(\"WScript.Shell\")"_s);  // for the scripts that follow
   const auto monitor = New<TKQActionOutputMonitor>();
   monitor->SetMatchString(u"Error"_s);
   Action->AddChildObject(monitor);
-  EXPECT_EQ(RunWith(VB,
-                    u"On Error Resume Next\nSet f = CreateObject(\"Scripting.FileSystemObject\")\n"
-                    "For i = 1 To 2\nCopy\nRunProcess \"/no/zip\", \"\", True, True, \"\"\n"
-                    "Set x = GetObject(\"no:such\")\nf.CopyFile \"/etc/passwd\", \"E:\\Backup\\\" & i\n"
-                    "f.DeleteFile \"/no/file\"\nNext"_s),
+  EXPECT_EQ(GoOnWith(VB,
+                     u"On Error Resume Next\nSet f = CreateObject(\"Scripting.FileSystemObject\")\n"
+                     "For i = 1 To 2\nCopy\nRunProcess \"\"\"/no/zip\"\" secret\", \"\", True, True, \"\"\n"
+                     "Set x = GetObject(\"no:such\")\nf.CopyFile \"/etc/passwd\", \"E:\\Backup\\\" & i\n"
+                     "f.DeleteFile \"/no/file\"\nNext"_s),
             "Warning: On Error Resume Next hides that \"/no/xcopy\" cannot be used here.\n"
             "Warning: On Error Resume Next hides that \"/no/zip\" cannot be used here.\n"
             "Warning: On Error Resume Next hides that \"no:such\" cannot be used here.\n"
             "Warning: On Error Resume Next hides that \"E:\" cannot be used here.\n"
             "Information: It has run.\n");
   EXPECT_TRUE(Runner.GetRunResult());
-  EXPECT_THAT(RunWith(VB, u"Copy"_s), Not(HasSubstr("Warning")));
+  EXPECT_THAT(GoOnWith(VB, u"Copy"_s), Not(HasSubstr("Warning")));
 }
 
 TEST_F(ActionScripts, IncludeFiles) {

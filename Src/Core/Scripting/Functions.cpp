@@ -265,8 +265,11 @@ QString TGlobalScriptFunctionsWrapper::ScriptRunProcess(const QString& appPath, 
     // Goes on with what the program has written, or why it did not start.
     TStringList message = {u"Error running process, exit code: "_s + QString::number(exitCode)};
     message.insert(message.end(), output.begin(), output.end());
-    if (output.GetText().startsWith(u"Failed to execute program.")) FContext->SetMissing(appPath);
-    throw EException(message.Join(u"\r\n"));
+    EScriptError error(int(TScriptErrorNumber::Foreign), message.Join(u"\r\n"), u"EException"_s);
+    // Without parameters, which may have a password.
+    if (output.GetText().startsWith(u"Failed to execute program."))
+      error.SetMissing(appPath.contains(u'"') ? SplitParameters(appPath).front() : appPath);
+    throw error;
   }
   return mustWait ? output.GetText() : QString();
 }

@@ -72,9 +72,8 @@ void TScriptContext::Sleep(qint64 milliseconds) const {
   if (FStop.stop_requested()) throw EScriptInterrupted();
 }
 
-void TScriptContext::WarnOfMissing() {
-  const QString name = std::exchange(*FMissing.Lock(), {});
-  if (name.isEmpty() || !FWarnings.Lock()->insert(name).second) return;
+void TScriptContext::WarnOfMissing(const QString& name) {
+  if (!FWarnings.Lock()->insert(name).second) return;
   const auto action = FAction.lock();
   // Goes past the output monitors of the action, which could fail it.
   if (const auto run = action ? action->GetActionContext() : nullptr)

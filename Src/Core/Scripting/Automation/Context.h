@@ -35,11 +35,9 @@ class TScriptContext {
   const std::stop_token& GetStop() const { return FStop; }
   void Sleep(qint64 milliseconds) const;  // raises EScriptInterrupted
 
-  // For an error that comes of what this system does not have, such as a program. Where the script was
-  // written, it was there: a script that goes on without it may delete what it has not copied. So the log
-  // names it then.
-  void SetMissing(const QString& name) { FMissing.Set(name); }
-  void WarnOfMissing();
+  // For a script that goes on without what this system does not have, such as a program. Where the script was
+  // written, it was there: now it may delete what it has not copied.
+  void WarnOfMissing(const QString& name);
 
  private:
   struct TVariables {
@@ -50,7 +48,6 @@ class TScriptContext {
 
   TGuarded<QString> FFolder;
   TGuarded<TVariables> FEnvironment;
-  TGuarded<QString> FMissing;
   TGuarded<std::set<QString>> FWarnings;
   const std::stop_token FStop;
   const std::weak_ptr<TKQAction> FAction;

@@ -14,7 +14,6 @@ std::shared_ptr<IDispatch> CreateAutomationObject(const QString& name,
   if (SameAscii(name, u"Scripting.Dictionary")) return New<TDictionary>();
   if (SameAscii(name, u"VBScript.RegExp")) return New<TRegExp>();
   if (SameAscii(name, u"WScript.Shell")) return New<TShell>(context);
-  context->SetMissing(name);
   throw EScriptError(TScriptErrorNumber::CannotCreateObject, name);
 }
 

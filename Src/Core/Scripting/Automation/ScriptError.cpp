@@ -3,13 +3,14 @@
 #include <cxxabi.h>
 
 #include "Platform/Folder.h"
+#include "Utils/Path.h"
 #include "Utils/Text.h"
 
 namespace Tarvo {
 
 namespace {
 
-constexpr int ForeignError = 9999;
+using enum TScriptErrorNumber;
 
 constexpr struct {
   int Number;
@@ -82,12 +83,17 @@ constexpr struct {
     {5021, u"Invalid range in character set"},
 };
 
+bool IsOfPath(int number) { return number == int(FileNotFound) || number == int(PathNotFound); }
+
 QString MessageFor(int number, const QString& description, const QString& subject) {
   if (subject.isEmpty()) return description;
-  const bool isMissing =
-      number == int(TScriptErrorNumber::FileNotFound) || number == int(TScriptErrorNumber::PathNotFound);
   return description + u": '"_s + subject + u'\'' +
-         (isMissing ? Platform::NoteOnMissing(subject) : QString());
+         (IsOfPath(number) ? Platform::NoteOnMissing(subject) : QString());
+}
+
+QString FindMissing(int number, const QString& subject) {
+  if (IsOfPath(number)) return ExtractFileDrive(subject);
+  return number == int(CannotCreateObject) || number == int(CannotStartProgram) ? subject : QString();
 }
 
 // Without its namespace.
@@ -113,7 +119,7 @@ EScriptError::EScriptError(int number, const QString& description, const QString
       FNumber(number),
       FDescription(description),
       FSource(source),
-      FSubject(subject) {}
+      FMissing(FindMissing(number, subject)) {}
 
 void EScriptError::SetOrigin(const QString& source, const TScriptPosition& position) {
   if (FSource.isEmpty()) FSource = source;
@@ -126,9 +132,9 @@ EScriptError CurrentScriptError() {
   } catch (const EScriptError& error) {
     return error;
   } catch (const std::exception& error) {
-    return {ForeignError, CurrentExceptionMessage(), ClassNameOf(typeid(error))};
+    return {int(Foreign), CurrentExceptionMessage(), ClassNameOf(typeid(error))};
   } catch (...) {
-    return {ForeignError, CurrentExceptionMessage(), {}};
+    return {int(Foreign), CurrentExceptionMessage(), {}};
   }
 }
 

@@ -35,7 +35,9 @@ enum class TScriptErrorNumber {
   VariableIsUndefined = 500,
   IllegalAssignment = 501,
   ClassNotDefined = 506,
-  RegularExpressionError = 5017
+  RegularExpressionError = 5017,
+  Foreign = 9999,  // what an object raises that is no script error
+  CannotStartProgram = int(0x80070002)
 };
 
 // The text of a number; "Unknown runtime error" for one that has none.
@@ -58,7 +60,9 @@ class EScriptError : public EException {
   int GetNumber() const { return FNumber; }
   const QString& GetDescription() const { return FDescription; }
   const QString& GetSource() const { return FSource; }  // who has raised it; empty: what runs the script
-  const QString& GetSubject() const { return FSubject; }
+  // The object, program or drive that this system does not have, where the error comes of that.
+  const QString& GetMissing() const { return FMissing; }
+  void SetMissing(const QString& name) { FMissing = name; }
 
   const TScriptPosition& GetPosition() const { return FPosition; }
   // Says who has raised the error and where, unless that is known already.
@@ -67,7 +71,7 @@ class EScriptError : public EException {
 
  private:
   int FNumber;
-  QString FDescription, FSource, FSubject;
+  QString FDescription, FSource, FMissing;
   TScriptPosition FPosition;
 };
 

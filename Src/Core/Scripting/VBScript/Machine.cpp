@@ -5,7 +5,6 @@
 #include "Scripting/VBScript/Classes.h"
 #include "Scripting/VBScript/Parser.h"
 #include "Utils/Host.h"
-#include "Utils/Path.h"
 
 namespace Tarvo::VBScript {
 
@@ -263,9 +262,7 @@ void TMachine::Attend(TFrame& frame, bool isHalt) {
 void TMachine::SetLastError(const EScriptError& error) {
   const QString& source = error.GetSource();
   *LastError = {error.GetNumber(), error.GetDescription(), source.isEmpty() ? RuntimeSource() : source};
-  const bool isMissing = error.GetNumber() == int(FileNotFound) || error.GetNumber() == int(PathNotFound);
-  if (isMissing) FContext->SetMissing(ExtractFileDrive(error.GetSubject()));
-  FContext->WarnOfMissing();
+  if (!error.GetMissing().isEmpty()) FContext->WarnOfMissing(error.GetMissing());
 }
 
 TScriptObject::TScriptObject(TMachine& machine) : FMachine(&machine), FLostObjects(machine.FLostObjects) {

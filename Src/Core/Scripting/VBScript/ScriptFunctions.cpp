@@ -59,10 +59,9 @@ TValue CreateObject(TFrame& frame, TValues arguments) {
 }
 
 // There are no objects here but those that scripts make.
-TValue GetObject(TFrame& frame, TValues arguments) {
-  const QString name = ArgumentOr(arguments, 1, ArgumentOr(arguments, 0, TValue())).ToText();
-  frame.Machine.GetContext()->SetMissing(name);
-  throw EScriptError(CannotCreateObject, name);
+TValue GetObject(TFrame&, TValues arguments) {
+  throw EScriptError(CannotCreateObject,
+                     ArgumentOr(arguments, 1, ArgumentOr(arguments, 0, TValue())).ToText());
 }
 
 TValue GetRef(TFrame& frame, TValues arguments) {
