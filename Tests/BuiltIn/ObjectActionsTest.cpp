@@ -322,6 +322,7 @@ TEST_F(Storage, KeepsPropertySetsInTheRegistry) {
   const TPropertyInfo* const root = action->GetClass().FindProperty(u"RegRoot");
   SetPropAsString(*action, root, u"2147483649"_s);
   EXPECT_EQ(GetPropAsString(*action, root), u"-2147483647"_s);
+  EXPECT_THROW(SetPropAsString(*action, root, u"6442450945"_s), EConvertError);  // it has the same lower bits
 }
 
 TEST_F(Storage, SaysWhatAPropertySetLacks) {

@@ -149,6 +149,12 @@ bool TKQPropertySetLoadFromINIAction::DoPropertySetOperation(TKQPropertySetObjec
 
 // The registry
 
+qint32 WithSign(qint64 root) {
+  if (!std::in_range<qint32>(root) && !std::in_range<quint32>(root))
+    throw EConvertError(Format(u"There is no registry root %d", root));
+  return qint32(root);
+}
+
 void TKQPropertySetSaveToRegAction::Describe(
     TClass<TKQPropertySetSaveToRegAction, TPropertySetBaseAction>& c) {
   c.StoredAs("action.propertyset.savetoregistry")

@@ -58,6 +58,9 @@ class TKQPropertySetLoadFromINIAction : public TKQPropertySetLoadAction {
   bool FFailIfFileMissing = true;
 };
 
+// Files have the number of a registry root with its sign, and some of them without.
+qint32 WithSign(qint64 root);
+
 class TKQPropertySetSaveToRegAction : public TKQPropertySetSaveAction {
  public:
   static void Describe(TClass<TKQPropertySetSaveToRegAction, TPropertySetBaseAction>& c);
@@ -67,8 +70,7 @@ class TKQPropertySetSaveToRegAction : public TKQPropertySetSaveAction {
   bool DoPropertySetOperation(TKQPropertySetObject& set) override;
 
  private:
-  // Files have the number with a sign, and some of them without.
-  void SetRegRoot(qint64 root) { FRegRoot = std::in_range<quint32>(root) ? qint32(root) : root; }
+  void SetRegRoot(qint64 root) { FRegRoot = WithSign(root); }
 
   qint64 FRegRoot = 0;  // a TRegistryRoot
   QString FRegKey;
@@ -83,7 +85,7 @@ class TKQPropertySetLoadFromRegAction : public TKQPropertySetLoadAction {
   bool DoPropertySetOperation(TKQPropertySetObject& set) override;
 
  private:
-  void SetRegRoot(qint64 root) { FRegRoot = std::in_range<quint32>(root) ? qint32(root) : root; }
+  void SetRegRoot(qint64 root) { FRegRoot = WithSign(root); }
 
   qint64 FRegRoot = 0;
   QString FRegKey;
