@@ -120,10 +120,11 @@ QByteArray ReadStart(const TProgramStart& start, const QString& path) {
 // carry along.
 bool IsScript(const QByteArray& start) { return !start.split('\n').front().contains('\0'); }
 
-// A script for both systems begins with a label, which is a command for a shell.
+// A script for both systems begins with a label, which is a command for a shell, such as ":;" or ": <<".
 bool IsBatchFile(const QString& path, const QByteArray& text) {
+  const QByteArray label = text.left(20).replace(' ', "");
   return (path.endsWith(u".bat", Qt::CaseInsensitive) || path.endsWith(u".cmd", Qt::CaseInsensitive)) &&
-         !text.startsWith(":;") && !text.startsWith(":<<");
+         !label.startsWith(":;") && !label.startsWith(":<<") && !label.startsWith(":#");
 }
 
 // What keeps a script from running, by its first bytes: its interpreter is not there, or it is for Windows. A

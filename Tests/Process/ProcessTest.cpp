@@ -313,6 +313,7 @@ TEST(Process, FindsAndStartsProgramsAsShellsDo) {
   write(u"bin/unnamed"_s, QByteArray(100, '#') + "\r\necho", executable);
   write(u"bin/Build.CMD"_s, "\nmd out\necho done", executable);
   write(u"bin/forboth.cmd"_s, ":; echo $1; exit\n@echo %1\r\n", executable);
+  write(u"bin/commented.cmd"_s, ": # For both\n:; echo $1; exit\n@echo %1\r\n", executable);
 
   const QString error = u"Failed to execute program. Error : "_s;
   const struct {
@@ -331,6 +332,7 @@ TEST(Process, FindsAndStartsProgramsAsShellsDo) {
       {u"bin"_s, u"unnamed"_s, error + u"unnamed: The lines of the script end with CR LF, as on Windows"_s},
       {u"bin"_s, u"Build.CMD"_s, error + u"Build.CMD: Batch files run only on Windows"_s},
       {u"bin"_s, u"forboth.cmd"_s, u"-x"_s},
+      {u"bin"_s, u"commented.cmd"_s, u"-x"_s},
       {{}, u"true"_s, {}}};
   for (const auto& [path, program, result] : cases) {
     TKQProcess process;
