@@ -29,8 +29,8 @@ void AskToEnd(pid_t process);
 void KillTree(pid_t program);
 
 // Programs are stopped before they are killed, and would stay so if the host ended in between. So who does
-// that holds this lock, and EndHost waits for it.
-std::shared_lock<std::shared_mutex> KeepHost();
+// that holds this lock, and EndHost waits for it, but not for long: programs of another user may go on.
+std::shared_lock<std::shared_timed_mutex> KeepHost();
 [[noreturn]] void EndHost(int exitCode);
 
 // Who can write into some pipes, by its standard output or error.
