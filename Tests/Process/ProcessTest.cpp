@@ -307,7 +307,7 @@ TEST(Process, FindsAndStartsProgramsAsShellsDo) {
   // It names no interpreter, and looks as if it were for Windows.
   write(u"bin/script"_s, QByteArrayLiteral("MZ='\n\0'; echo $0 $1"), executable);
   write(u"bin/foreign"_s, QByteArrayLiteral("\177ELF\0"), executable);
-  write(u"bin/locked"_s, "echo", QFile::ReadOwner);
+  write(u"bin/locked"_s, "echo\r\n", QFile::ReadOwner);
   write(u"bin/old"_s, "#!/no/such -u\necho", executable);
   write(u"bin/fromwindows"_s, "#! /bin/sh\r\necho", executable);
   write(u"bin/unnamed"_s, QByteArray(100, '#') + "\r\necho", executable);
