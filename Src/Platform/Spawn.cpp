@@ -116,9 +116,9 @@ QByteArray ReadStart(const TProgramStart& start, const QString& path) {
   return QByteArray(bytes, std::max<ssize_t>(count, 0));
 }
 
-// Programs for other processors have a NUL in their first line. Scripts may have one later, in data that they
-// carry along.
-bool IsScript(const QByteArray& start) { return !start.split('\n').front().contains('\0'); }
+// Programs for other processors have a NUL early in their first line. Scripts may have one later, in data that
+// they carry along.
+bool IsScript(const QByteArray& start) { return !start.left(80).split('\n').front().contains('\0'); }
 
 // A script for both systems begins with a label, which is a command for a shell, such as ":;" or ": <<".
 bool IsBatchFile(const QString& path, const QByteArray& text) {

@@ -306,6 +306,7 @@ TEST(Process, FindsAndStartsProgramsAsShellsDo) {
   write(u"here"_s, "#!/bin/sh\necho $0", executable);
   // It names no interpreter, and looks as if it were for Windows.
   write(u"bin/script"_s, QByteArrayLiteral("MZ='\n\0'; echo $0 $1"), executable);
+  write(u"bin/long"_s, ": " + QByteArray(90, '-') + QByteArrayLiteral("\0\necho $1"), executable);
   write(u"bin/foreign"_s, QByteArrayLiteral("\177ELF\0"), executable);
   write(u"bin/locked"_s, "echo\r\n", QFile::ReadOwner);
   write(u"bin/old"_s, "#!/no/such -u\necho", executable);
@@ -320,6 +321,7 @@ TEST(Process, FindsAndStartsProgramsAsShellsDo) {
     QString Path, Program, Result;
   } cases[] = {
       {u"bin"_s, u"script"_s, u"bin/script -x"_s},
+      {u"bin"_s, u"long"_s, u"-x"_s},
       {u"/no/such:bin"_s, u"./bin/script"_s, u"./bin/script -x"_s},
       {u"bin:"_s, u"here"_s, u"./here"_s},
       {u"bin"_s, u"here"_s, error + u"here: No such file or directory"_s},
