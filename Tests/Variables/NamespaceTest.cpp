@@ -402,6 +402,13 @@ TEST_F(Chain, TellsProgramsOfEachChange) {
     change();
     EXPECT_EQ(std::vector<QString>(Local->GetEnvironment()), lines);
   }
+
+  // What was given to them does not stay because of that. Its value may hold the namespace itself.
+  Project->AddVariable({.Name = u"M"_s, .MakeEnv = true, .IsMacro = true});
+  const std::weak_ptr<IVariable> removed = Project->AddVariable({.Name = u"W"_s, .MakeEnv = true});
+  Local->GetEnvironment();
+  Project->RemoveVariable(u"W"_s);
+  EXPECT_TRUE(removed.expired());
 }
 
 TEST(Environment, TellsProgramsWhereProgramsAre) {

@@ -277,19 +277,23 @@ std::vector<std::shared_ptr<IVariable>> TVariableNamespace::AllPasswords() const
 // Most programs of a run get the same, so each namespace remembers that, too.
 TStringList TVariableNamespace::GetEnvironment() {
   const quint64 changes = ChangesOfKind + ChangesForPrograms;
-  {
-    const auto state = FState.Lock();
-    if (state->ForProgramsAsOf == changes) return state->ForPrograms;
+  TVariableList variables;
+  if (const auto state = FState.Lock(); state->ForProgramsAsOf == changes) {
+    if (state->ComputedForPrograms.empty()) return state->ForPrograms;
+    for (const auto& remembered : state->ComputedForPrograms)
+      if (auto variable = remembered.lock()) variables.push_back(std::move(variable));
   }
+  if (!variables.empty()) return CollectEnvironment(variables);
   SpecialVariables();  // from now on, the chain tells of changes
-  TVariableList variables = AllVariables();
+  variables = AllVariables();
   for (auto& variable : variables) variable = FindForPrograms(variable);
   std::erase(variables, nullptr);
   const TStringList lines = CollectEnvironment(variables);
   const auto isComputed = [](const auto& variable) { return ActualVariable(*variable).GetIsComputed(); };
-  if (std::ranges::any_of(variables, isComputed)) return lines;
+  if (std::ranges::none_of(variables, isComputed)) variables.clear();
   const auto state = FState.Lock();
   state->ForPrograms = lines;
+  state->ComputedForPrograms.assign(variables.begin(), variables.end());
   state->ForProgramsAsOf = changes;
   return lines;
 }

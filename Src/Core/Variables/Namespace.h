@@ -169,8 +169,10 @@ class TVariableNamespace : public TSerializableObject {
     // The macros and passwords along the chain, and which changes that takes into account.
     mutable std::shared_ptr<const TVariableList> Special;
     mutable quint64 SpecialAsOf = 0;
-    // The same for what programs get.
+    // The same for what programs get, or for its variables where some of them are computed each time. Their
+    // values may hold this namespace.
     TStringList ForPrograms;
+    std::vector<std::weak_ptr<IVariable>> ComputedForPrograms;
     quint64 ForProgramsAsOf = 0;
 
     std::shared_ptr<IVariable> GetVariable(QStringView name) const;

@@ -22,6 +22,7 @@ class Engine:
         self.stream = connection.makefile("rwb")
         self.lock = threading.RLock()
         self.classes = {}
+        self.environment = dict(os.environb)
 
     def read(self):
         line = self.stream.readline()
@@ -37,9 +38,23 @@ class Engine:
         with self.lock:
             self.write({"ask": question, "with": [self.pack(argument) for argument in arguments]})
             answer = self.read()
+            if "environment" in answer:
+                self.take_environment(answer["environment"])
         if "error" in answer:
             raise EngineError(answer["error"])
         return self.unpack(answer.get("value"))
+
+    def take_environment(self, entries):
+        """What the script has changed itself stays."""
+        entries = (entry.encode("latin-1").partition(b"=") for entry in entries)
+        old, self.environment = self.environment, {name: value for name, _, value in entries}
+        for name in {name for name, _ in old.items() ^ self.environment.items()}:
+            if os.environb.get(name) != old.get(name):
+                continue
+            if name in self.environment:
+                os.environb[name] = self.environment[name]
+            else:
+                del os.environb[name]
 
     def pack(self, value):
         if value is None or isinstance(value, (bool, str)):
@@ -209,10 +224,7 @@ def describe(error, names):
 def run_script(connection):
     engine = Engine(connection)
     script = engine.read()
-    os.environb.clear()
-    for entry in script["environment"]:
-        name, _, value = entry.encode("latin-1").partition(b"=")
-        os.environb[name] = value
+    engine.take_environment(script["environment"])
     time.tzset()
     if script["library"]:
         sys.path.append(script["library"])
