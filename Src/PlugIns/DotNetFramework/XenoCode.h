@@ -16,6 +16,7 @@ class TKQXenoCodeOptions : public TKQOptionsObject {
   static void Describe(TClass<TKQXenoCodeOptions, TKQOptionsObject>& c);
   QString GetOptionsCategory() const override { return u".Net Tools"_s; }
   QString GetOptionKey() const override { return u"XenoCode"_s; }
+  void LoadOptions(TKQOptionsStore& store) override;
 
   QString GetExe(TXenoCodeVersion version) const;
   QString GetXenoCode2004Exe() const { return GetExe(TXenoCodeVersion::XenoCode2004); }
