@@ -107,4 +107,9 @@ std::vector<QString> TTarvoActiveScriptSite::GetMemberNames() const {
   return names;
 }
 
+bool TTarvoActiveScriptSite::TakesText(QStringView method, size_t argument) const {
+  const TFound found = Find(method);
+  return found.Owner && found.Owner->TakesText(method, argument);
+}
+
 }  // namespace Tarvo

@@ -56,4 +56,11 @@ std::vector<QString> TObject::GetMemberNames() const {
   return names;
 }
 
+bool TObject::TakesText(QStringView method, size_t argument) const {
+  const TClassInfo::TMember* const member = GetClass().FindScriptMember(method);
+  if (!member || !member->Method) return false;
+  const auto parameters = member->Method->GetParameters();
+  return argument < parameters.size() && parameters[argument].Kind == TValueKind::Text;
+}
+
 }  // namespace Tarvo

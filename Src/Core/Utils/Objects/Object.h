@@ -36,6 +36,7 @@ class TObject : public IDispatch, public std::enable_shared_from_this<TObject> {
   TVariant Invoke(QStringView name, std::span<TVariant> arguments) override;
   void Put(QStringView name, std::span<TVariant> arguments) override;
   std::vector<QString> GetMemberNames() const override;
+  bool TakesText(QStringView method, size_t argument) const override;
 
  protected:
   TObject() = default;

@@ -31,6 +31,8 @@ class IDispatch {
   // Sets a property. Before the value stands the index, if it has one.
   virtual void Put(QStringView name, std::span<TVariant> arguments) = 0;
   virtual std::vector<QString> GetMemberNames() const = 0;
+  // Whether the method makes a text of an argument, which a language may want to do in its own way.
+  virtual bool TakesText(QStringView /*method*/, size_t /*argument*/) const { return false; }
 };
 
 using TVariantArray = std::vector<TVariant>;
