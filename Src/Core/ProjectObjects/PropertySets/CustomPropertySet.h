@@ -40,6 +40,8 @@ class TKQCustomPropertySetObject : public TKQPropertySetObject,
   TVariant Invoke(QStringView name, std::span<TVariant> arguments) override;
   void Put(QStringView name, std::span<TVariant> arguments) override;
   std::vector<QString> GetMemberNames() const override;
+  // What is set as a text may be a number, which is read again.
+  bool TakesText(QStringView /*method*/, size_t /*argument*/) const override { return false; }
 
  private:
   using TTexts = std::vector<std::pair<QString, QString>>;  // by name

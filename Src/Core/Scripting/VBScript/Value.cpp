@@ -117,7 +117,10 @@ bool TryTextToNumber(QStringView text, double& value) {
   else if (text.endsWith(symbol))
     text = text.chopped(symbol.size()).trimmed();
 
-  QByteArray number = TakeDigits(text, locale.GroupSeparator);
+  // In Austria, amounts have a point, and other numbers the blank that Qt has for all.
+  const bool isAmount = !locale.IsChosen || text.contains(locale.GroupSeparator);
+  const QChar separator = isAmount ? locale.GroupSeparator : locale.Names.groupSeparator().front();
+  QByteArray number = TakeDigits(text, separator);
   if (text.startsWith(locale.DecimalSeparator)) {
     text = text.sliced(1);
     number += '.' + TakeDigits(text, QChar());
