@@ -57,8 +57,10 @@ QByteArray EncodeWithNumbers(QStringView text, bool isRtf) {
   for (const char32_t letter : text.toUcs4())
     if (letter <= 0xFF)
       bytes += char(letter);
+    else if (isRtf)
+      bytes += "\\u" + QByteArray::number(qint16(letter)) + '?';
     else
-      bytes += (isRtf ? "\\u" : "&#") + QByteArray::number(letter) + (isRtf ? '?' : ';');
+      bytes += "&#" + QByteArray::number(letter) + ';';
   return bytes;
 }
 

@@ -134,7 +134,7 @@ TValue FormatWith(TValues arguments, double factor, const QString& prefix, const
   const qsizetype point = text.indexOf(u'.');
   if (point >= 0) text[point] = locale.DecimalSeparator;
   for (qsizetype i = (point < 0 ? text.size() : point) - 3; format.IsGrouped && i > 0; i -= 3)
-    text.insert(i, locale.GroupSeparator);
+    text.insert(i, locale.GroupSeparators.front());
   if (!format.HasLeadingZero && text.startsWith(u'0') && text.size() > 1) text.remove(0, 1);
   text = prefix + text + suffix;
   if (!isNegative) return TValue(text);
