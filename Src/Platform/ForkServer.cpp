@@ -85,7 +85,7 @@ std::unique_ptr<TRunningProgram> TForkServer::Fork(const TProgramStart& start, T
     TProgramFiles files;
     for (int i = 0; i < 3; ++i) files.push_back(OpenNothing());
     files.push_back(CopyForProgram(sockets.Other.Get()));
-    error.Code = Spawn(start, files, FId);
+    error = Spawn(start, files, FId);
     files.clear();
     sockets.Other.Close();
     if (error.Code == 0) {

@@ -20,11 +20,11 @@ TDescriptor OpenNothing();
 // where there is no Mono.
 std::optional<TProgramStart> StartWithMono(const TProgramStart& start);
 
-// Why a script cannot start, where the system would only say that it is not there, or no program. Empty when
-// that is not so.
+// Why a script cannot run as another user, whose shell would run some of its lines. Empty where it can, or
+// where only the login shows it.
 QString FindScriptFault(const TProgramStart& start);
 
-// Answers the system's error code, or 0.
-int Spawn(const TProgramStart& start, const TProgramFiles& files, pid_t& id);
+// Without an error, the program has started.
+TStartError Spawn(const TProgramStart& start, const TProgramFiles& files, pid_t& id);
 
 }  // namespace Tarvo::Platform

@@ -102,7 +102,7 @@ bool TUserSession::Start(const TProgramStart& start, TProgramFiles files, pid_t&
   loginFiles.push_back(CopyForProgram(FOrders.Reader.Get()));
   loginFiles.push_back(std::move(files[STDIN_FILENO]));
   loginFiles.push_back(MakeInput(GetOwnVariables(variables)));
-  error.Code = Spawn(login, loginFiles, id);
+  error = Spawn(login, loginFiles, id);
   FMessages.Writer.Close();
   return error.Code == 0;
 }
