@@ -577,6 +577,12 @@ TEST_F(Automation, Shell) {
     Print p.StdErr.ReadLine, p.StdOut.AtEndOfStream, p.Status, p.ExitCode
   )"_s),
             u"=one 0 =two bad True 1 4"_s);
+  // In Windows-1252, also before a line ends, and where the last letter could begin one of UTF-8.
+  EXPECT_EQ(Run(begin + uR"(
+    Set p = sh.Exec("sh -c ""printf 'Gr\366\337e? '; read a; printf '\374\n\340'""")
+    Print p.StdOut.Read(7) : p.StdIn.WriteLine : Print p.StdOut.ReadLine, p.StdOut.ReadAll
+  )"_s),
+            u"Größe?  ü à"_s);
   // More than a pipe holds, while the script waits for the end only.
   EXPECT_EQ(Run(begin + u"Set p = sh.Exec(\"seq 100000\") : Do While p.Status = 0 : Loop : "
                         "Print Len(p.StdOut.ReadAll)"_s),

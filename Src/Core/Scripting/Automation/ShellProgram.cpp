@@ -1,7 +1,6 @@
 #include "Scripting/Automation/ShellProgram.h"
 
-#include <QStringDecoder>
-
+#include "Process/PipeReader.h"
 #include "Scripting/Automation/ScriptError.h"
 #include "Utils/MainThread.h"
 #include "Utils/Objects/ClassTable.h"
@@ -54,11 +53,13 @@ class TShellProgram::TConversation {
 
   // Until it has written something, or has ended. Answers whether it still runs.
   bool Wait(TRunningProgram::TTime end = TRunningProgram::TTime::max()) {
-    if (FIsRunning)
-      FLastResult = WaitForProgram(*FProgram, *FContext, end, [this](TStream stream, QByteArrayView bytes) {
-        FTexts[int(stream)] += FDecoders[int(stream)].decode(bytes);
-      });
-    FIsRunning = FIsRunning && FLastResult != TWaitResult::Ended;
+    if (!FIsRunning) return false;
+    FLastResult = WaitForProgram(*FProgram, *FContext, end, [this](TStream stream, QByteArrayView bytes) {
+      FTexts[int(stream)] += FDecoders[int(stream)].Add(bytes);
+    });
+    FIsRunning = FLastResult != TWaitResult::Ended;
+    if (!FIsRunning)
+      for (int i = 0; i < 2; ++i) FTexts[i] += FDecoders[i].Complete();
     return FIsRunning;
   }
 
@@ -81,8 +82,8 @@ class TShellProgram::TConversation {
   const std::unique_ptr<TRunningProgram> FProgram;
   bool FIsRunning = true;
   TWaitResult FLastResult = TWaitResult::Written;
-  QStringDecoder FDecoders[2] = {QStringDecoder(QStringDecoder::Utf8), QStringDecoder(QStringDecoder::Utf8)};
-  QString FTexts[2];  // by TStream
+  TOutputDecoder FDecoders[2];  // by TStream
+  QString FTexts[2];
 };
 
 class TShellProgram::TSource : public ITextSource {
