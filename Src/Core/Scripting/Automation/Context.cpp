@@ -72,12 +72,12 @@ void TScriptContext::Sleep(qint64 milliseconds) const {
   if (FStop.stop_requested()) throw EScriptInterrupted();
 }
 
-void TScriptContext::WarnOfMissing(const QString& name) {
+void TScriptContext::WarnOfMissing(const QString& name, QStringView hider) {
   if (!FWarnings.Lock()->insert(name).second) return;
   const auto action = FAction.lock();
   // Goes past the output monitors of the action, which could fail it.
   if (const auto run = action ? action->GetActionContext() : nullptr)
-    run->SendMessage(*action, Format(u"On Error Resume Next hides that \"%s\" cannot be used here.", name),
+    run->SendMessage(*action, Format(u"%s hides that \"%s\" cannot be used here.", hider, name),
                      TStatusTag::Warning);
 }
 

@@ -37,7 +37,7 @@ class TScriptContext {
 
   // For a script that goes on without what this system does not have, such as a program. Where the script was
   // written, it was there: now it may delete what it has not copied.
-  void WarnOfMissing(const QString& name);
+  void WarnOfMissing(const QString& name, QStringView hider = u"On Error Resume Next");
   void WarnOfBackslashes(const QString& program, const std::vector<QString>& arguments);  // as actions do
 
  private:

@@ -153,6 +153,8 @@ void TScriptConversation::TakeMessage(const QJsonObject& message) {
     Send(Answer(message[u"ask"].toString(), message[u"with"].toArray()));
   else if (message.contains(u"progress"))
     FOutput.Progress(message[u"text"].toString(), message[u"progress"].toInt());
+  else if (message.contains(u"missing"))
+    FOutput.WarnOfMissing(message[u"missing"].toString());
   else
     FEnd = message[u"end"].toObject();
 }

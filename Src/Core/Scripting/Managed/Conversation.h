@@ -25,9 +25,10 @@ struct TManagedScript {
   std::vector<QString> Results;
 };
 
-// What the script writes, and how far it is.
+// What the script writes, without which drives and programs it goes on, and how far it is.
 struct TManagedScriptOutput {
   std::function<void(const QString& text, TStatusTag tag)> Write;
+  std::function<void(const QString& name)> WarnOfMissing;
   std::function<void(const QString& text, int percent)> Progress;
 };
 
