@@ -2,6 +2,7 @@
 
 #include <QRandomGenerator>
 
+#include "Platform/Locations.h"
 #include "ProjectObjects/FileSets/FileSetRules.h"
 #include "ProjectObjects/VersionInfo.h"
 #include "Scripting/Automation/FileOperations.h"
@@ -100,10 +101,17 @@ std::shared_ptr<TFolderItem> TFileSystemObject::GetSpecialFolder(int folder) con
     case 1:
       return GetFolder(TPathUtils::GetSysDirectory());
     case 2:
-      return GetFolder(TPathUtils::GetTemporaryPath());
+      return GetFolder(GetTemporaryFolder());
     default:
       throw EScriptError(InvalidCall);
   }
+}
+
+QString TFileSystemObject::GetTemporaryFolder() {
+  const QString parent = Platform::TemporaryFolder(), name = u"/scripts"_s;
+  if (parent.isEmpty()) return Platform::TemporaryFolderName() + name;  // such as where /tmp is read only
+  Tarvo::MakeFolder(parent + name);
+  return parent + name;
 }
 
 std::shared_ptr<TTextStream> TFileSystemObject::OpenTextFile(const QString& path, const TVariant& mode,

@@ -21,6 +21,8 @@ class TFileSystemObject : public TAutomationObject {
   std::shared_ptr<TDriveItem> GetDrive(const QString& path) const;
   std::shared_ptr<TItemList> GetDrives() const;
   std::shared_ptr<TFolderItem> GetSpecialFolder(int folder) const;  // 0 system, 1 programs, 2 temporary
+  // Not that of the engine, which has logs there: many scripts delete all that they find in this one.
+  static QString GetTemporaryFolder();
 
   std::shared_ptr<TTextStream> OpenTextFile(const QString& path, const TVariant& mode, bool create,
                                             const TVariant& format) const;
