@@ -324,17 +324,22 @@ const QString PowerShellHost = QStringLiteral(R"powershell(
       $this.Line = ''
     }
 
-    # Names the drives and programs without which the script has gone on: it may have deleted what it has not
-    # copied. Get-PSDrive and Get-Command only ask for them.
-    [void] WarnOfMissing($errors) {
-      $kinds = '^(Drive|Provider)NotFound|^CommandNotFoundException$|Exception,.*StartProcess'
-      for ($i = $errors.Count - 1; $i -ge 0; $i--) {  # the oldest first
-        $record = $errors[$i] -as [Management.Automation.ErrorRecord]  # some are exceptions
-        if (${record}?.FullyQualifiedErrorId -notmatch $kinds -or $this.Shown["$record"]) { continue }
-        if ($record.Exception.StackTrace -match 'CheckActionPreference') { continue }  # thrown on, to a catch
-        $name = $record.TargetObject ?? ("$record" -replace "^.* process '|' with .*$")
-        if ($record.CategoryInfo.Reason -like 'Drive*') { $name += ':' }
-        $this.Engine.Write(@{ missing = "$name" })
+    # Names the drives and programs whose lack SilentlyContinue has hidden: the script may have deleted what it
+    # has not copied. Get-PSDrive and Get-Command only ask for them.
+    [void] WarnOfMissing() {
+      $kinds = '^(Drive|Provider)NotFound(?!.*PS(Drive|Provider)Command)|^CommandNotFoundException$|' +
+        '^(InvalidOperation|NotSupported)Exception,.*StartProcess'
+      for ($i = $global:Error.Count - 1; $i -ge 0; $i--) {  # the oldest first
+        $record = $global:Error[$i] -as [Management.Automation.ErrorRecord]  # some are exceptions
+        $id = ${record}?.FullyQualifiedErrorId
+        if ($id -notmatch $kinds -or $this.Shown["$record"]) { continue }
+        # Of what has ended a command, and was not only written by it, nothing tells whether a catch has got it.
+        $isCaught = $id -like '*,*' ?
+          -not $record.PipelineIterationInfo -and $global:ErrorActionPreference -ne 'SilentlyContinue' :
+          $record.Exception.StackTrace -match 'CheckActionPreference'
+        if ($isCaught) { continue }
+        $name = "$record" -replace "(?s)^[^']*'|'[ .].*"
+        $this.Engine.Write(@{ missing = $id -like 'Drive*' ? "${name}:" : $name })
       }
     }
 
@@ -408,7 +413,7 @@ const QString PowerShellHost = QStringLiteral(R"powershell(
     }
     $output.EndTable()
     $output.EndLine()
-    $output.WarnOfMissing($variables.GetValue('global:Error'))
+    $output.WarnOfMissing()
     if (-not $end.Count) {
       $end.values = @{}
       foreach ($name in $engine.Unpack($script.GetProperty('results'))) {
