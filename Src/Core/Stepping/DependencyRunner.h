@@ -50,7 +50,6 @@ class TTargetDependencyRunner {
                        const std::shared_ptr<TKQAction>& first);
 
   void FillParams(TTarget& target, const TTargetParamValueList& params);
-  void ResetParams(TTarget& target);
   // Ends the call for the current exception, which a parameter has raised.
   [[noreturn]] void Refuse(const TTarget& target, const QString& step);
   void SetParam(TTargetParameter& parameter, const TMarkedText& given);
