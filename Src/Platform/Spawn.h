@@ -24,6 +24,10 @@ std::optional<TProgramStart> StartWithMono(const TProgramStart& start);
 // where only the login shows it.
 QString FindScriptFault(const TProgramStart& start);
 
+// The command by which a shell runs a script for both systems whose lines end with CR LF: it would take each
+// CR for a letter. Empty for any other program, and for a name without a path.
+QString GetCommandWithoutCRs(const TProgramStart& start, const QString& path);
+
 // Without an error, the program has started.
 TStartError Spawn(const TProgramStart& start, const TProgramFiles& files, pid_t& id);
 
