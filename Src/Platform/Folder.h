@@ -85,6 +85,9 @@ class TFolderReader {
 // Opens a file to read it, by the same rules. Answers why it cannot be read.
 QString OpenFoundFile(const QString& path, QFile& file);
 
+// As QFileInfo gives it, but much faster where no link is on the path.
+QString GetCanonicalPath(const QString& path);
+
 // What a message adds to a path where nothing is found: the reason, where that is its name.
 QString NoteOnMissing(const QString& path);
 
